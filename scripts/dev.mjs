@@ -1,0 +1,40 @@
+// Live reload: Vite serves the client, the service is built again and restarted whenever its files change.
+import { spawn } from 'node:child_process';
+import { build, createServer } from 'vite';
+import { mustRun } from './run.mjs';
+
+await mustRun('node', ['scripts/icons.mjs']);
+
+let service;
+let restarting = Promise.resolve();
+const start = () => {
+  service = spawn('node', ['dist/service/main.js'], { stdio: 'inherit', env: { ...process.env, KORVALTA_DEV: '1' } });
+};
+const restart = () => {
+  restarting = restarting.then(async () => {
+    if (service && service.exitCode === null) {
+      const ended = new Promise((resolve) => service.once('close', resolve));
+      service.kill('SIGTERM');
+      await ended;
+    }
+    start();
+  });
+};
+
+const watcher = await build({ logLevel: 'warn', build: { ssr: 'service/main.ts', watch: {} } });
+watcher.on('event', (event) => {
+  if (event.code === 'BUNDLE_END') restart();
+});
+
+const server = await createServer();
+await server.listen();
+server.printUrls();
+
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.on(signal, async () => {
+    service?.kill(signal);
+    await watcher.close();
+    await server.close();
+    process.exit(0);
+  });
+}

@@ -1,0 +1,113 @@
+import { type MarkupValue, setContent } from './markup.ts';
+
+export interface MaskOptions {
+  message?: MarkupValue;
+  messageCls?: string;
+  /** Exactly false makes the mask grey. */
+  transparent?: boolean;
+  cls?: string;
+  zIndex?: string | number;
+}
+
+const masks = new WeakMap<Element, HTMLElement>();
+
+/** Covers an element with its one mask; an earlier mask of the element goes. */
+export function mask(el: HTMLElement, options: MaskOptions = {}): HTMLElement {
+  masks.get(el)?.remove();
+  const cover = document.createElement('div');
+  cover.className = `x-mask${options.transparent === false ? ' x-mask-gray' : ''} ${options.cls ?? ''}`.trim();
+  if (options.message) {
+    const message = document.createElement('div');
+    message.className = options.messageCls ?? 'x-mask-message';
+    setContent(message, options.message);
+    cover.append(message);
+  }
+  if (options.zIndex !== undefined) cover.style.zIndex = String(options.zIndex);
+  el.classList.add('x-masked');
+  if (getComputedStyle(el).position === 'static') el.classList.add('x-masked-relative');
+  el.append(cover);
+  masks.set(el, cover);
+  setTimeout(() => {
+    if (masks.get(el) === cover && isMasked(el)) cover.classList.add('fadeInLoading');
+  }, 1);
+  return cover;
+}
+
+export function isMasked(el: HTMLElement): boolean {
+  return el.classList.contains('x-masked');
+}
+
+/** Takes the mask away: at once when it hasn't begun to show, else when it has faded out. */
+export function unmask(el: HTMLElement): void {
+  el.classList.remove('x-masked', 'x-masked-relative');
+  const cover = masks.get(el);
+  if (!cover) return;
+  const remove = (): void => {
+    cover.remove();
+    if (masks.get(el) === cover) masks.delete(el);
+  };
+  if (!cover.classList.contains('fadeInLoading')) {
+    remove();
+    return;
+  }
+  cover.classList.remove('fadeInLoading');
+  cover.addEventListener('transitionend', remove);
+  setTimeout(remove, 600);
+}
+
+export interface Box {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+  width: number;
+  height: number;
+}
+
+/** Where an element stands on the page. */
+export function pageBox(el: Element): Box {
+  const { left, top, right, bottom, width, height } = el.getBoundingClientRect();
+  return {
+    left: left + scrollX,
+    top: top + scrollY,
+    right: right + scrollX,
+    bottom: bottom + scrollY,
+    width,
+    height,
+  };
+}
+
+export function getXY(el: Element): [x: number, y: number] {
+  const { left, top } = pageBox(el);
+  return [left, top];
+}
+
+export function cssTranslate(el: HTMLElement, { x, y }: { x: number; y: number }): void {
+  el.style.transform = `translate3d(${x}px, ${y}px, 0px)`;
+}
+
+/** Whether an element takes room on the page. */
+export function isShown(el: Element): boolean {
+  return el.getClientRects().length > 0;
+}
+
+/**
+ * Swallows the next click on the page: the browser sends it after a tap that has already changed the screen. The
+ * answer ends this, 50 ms after it was called.
+ */
+export function swallowClick(): () => void {
+  const controller = new AbortController();
+  const swallow = (event: Event): void => {
+    // Enter and Space arrive as clicks without a pointer; nobody means them by accident.
+    if ((event as MouseEvent).detail === 0) return;
+    event.stopPropagation();
+    event.preventDefault();
+    controller.abort();
+  };
+  document.addEventListener('click', swallow, { capture: true, signal: controller.signal });
+  return () => setTimeout(() => controller.abort(), 50);
+}
+
+export function cssSize(size: number | string): string {
+  return typeof size === 'number' ? `${size}px` : size;
+}

@@ -1,0 +1,190 @@
+import { type Box, mask, pageBox, unmask } from './dom.ts';
+
+export interface FloatingOptions {
+  readonly el: HTMLElement;
+  centered: boolean;
+  modal: boolean;
+  fullscreen: boolean;
+  hideOnMaskTap: boolean;
+  /** The tap that hides the component does nothing else. */
+  stopMaskTapEvent: boolean;
+  x?: number;
+  y?: number;
+  renderTo?: HTMLElement;
+  hide(): unknown;
+}
+
+/** What lies over the page now, lowest first. */
+const open: Overlay[] = [];
+
+export function openOverlays(): readonly Overlay[] {
+  return open;
+}
+
+/** The floating side of a component: its level, its mask, the tap outside, the focus. */
+export class Overlay {
+  private arrow?: HTMLElement;
+  private closing = new AbortController();
+  private focused: Element | null = null;
+  private parent: HTMLElement = document.body;
+
+  constructor(readonly component: FloatingOptions) {}
+
+  open(): void {
+    const { component } = this;
+    const { el } = component;
+    this.close();
+    this.closing = new AbortController();
+    this.parent = component.renderTo ?? el.parentElement ?? document.body;
+    el.classList.add('x-floating');
+    el.classList.toggle('x-floating-centered', component.centered && !component.fullscreen);
+    el.classList.toggle('x-floating-fullscreen', component.fullscreen);
+    // What is shown last lies on top, also within its layer.
+    this.parent.append(el);
+    open.push(this);
+    el.style.setProperty('--x-floating-level', String(2 * open.length));
+    this.place(component.x, component.y);
+    if (component.modal) this.takeFocus();
+    updateMask(this.parent);
+    if (component.hideOnMaskTap) this.hideOnOutsideTap();
+  }
+
+  close(): void {
+    const index = open.indexOf(this);
+    if (index < 0) return;
+    open.splice(index, 1);
+    this.closing.abort();
+    updateMask(this.parent);
+    if (this.focused instanceof HTMLElement && this.focused.isConnected) this.focused.focus({ preventScroll: true });
+    this.focused = null;
+  }
+
+  get isModal(): boolean {
+    return this.component.modal;
+  }
+
+  isIn(parent: HTMLElement): boolean {
+    return this.parent === parent;
+  }
+
+  private place(x?: number, y?: number): void {
+    const { style } = this.component.el;
+    style.left = x === undefined ? '' : `${x}px`;
+    style.top = y === undefined ? '' : `${y}px`;
+  }
+
+  showArrow(): void {
+    if (!this.arrow) {
+      this.arrow = document.createElement('div');
+      this.arrow.className = 'anchorwrapper';
+      const tip = document.createElement('div');
+      tip.className = 'anchor';
+      this.arrow.append(tip);
+    }
+    this.component.el.append(this.arrow);
+  }
+
+  /** Below the target or above it, wherever there is more room; beside it when that is allowed and fits better. */
+  alignTo(target: Element, sideways: boolean, distance: number): void {
+    const { el } = this.component;
+    const place = placeBeside(
+      pageBox(target),
+      { width: el.offsetWidth, height: el.offsetHeight },
+      { width: innerWidth, height: innerHeight },
+      sideways,
+      distance,
+    );
+    this.place(place.x, place.y);
+    el.dataset.side = place.side;
+    el.style.setProperty('--x-anchor', `${place.anchor}px`);
+  }
+
+  private takeFocus(): void {
+    const { el } = this.component;
+    this.focused = document.activeElement;
+    el.setAttribute('aria-modal', 'true');
+    if (!el.hasAttribute('role')) el.setAttribute('role', 'dialog');
+    el.tabIndex = -1;
+    el.focus({ preventScroll: true });
+    el.addEventListener('keydown', keepFocusInside, { signal: this.closing.signal });
+  }
+
+  private hideOnOutsideTap(): void {
+    const { component } = this;
+    document.addEventListener(
+      'pointerdown',
+      (event) => {
+        if (open.at(-1) !== this || component.el.contains(event.target as Node)) return;
+        if (component.stopMaskTapEvent) {
+          event.stopPropagation();
+          event.preventDefault();
+        }
+        component.hide();
+      },
+      { capture: true, signal: this.closing.signal },
+    );
+  }
+}
+
+const masked = new WeakSet<HTMLElement>();
+
+/** An element has one mask: it lies below the topmost modal component in it. */
+function updateMask(parent: HTMLElement): void {
+  const top = open.findLast((overlay) => overlay.isModal && overlay.isIn(parent));
+  if (!top) {
+    if (masked.delete(parent)) unmask(parent);
+    return;
+  }
+  const { zIndex } = getComputedStyle(top.component.el);
+  mask(parent, {
+    transparent: false,
+    cls: 'x-floating-mask',
+    zIndex: zIndex === 'auto' ? undefined : Number(zIndex) - 1,
+  });
+  masked.add(parent);
+}
+
+const FOCUSABLE = 'a[href], button, input, select, textarea, [tabindex]:not([tabindex="-1"])';
+
+function keepFocusInside(event: KeyboardEvent): void {
+  if (event.key !== 'Tab') return;
+  const dialog = event.currentTarget as HTMLElement;
+  const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter((el) => el.getClientRects().length > 0);
+  const edge = event.shiftKey ? stops[0] : stops.at(-1);
+  if (stops.length > 0 && document.activeElement !== edge && document.activeElement !== dialog) return;
+  event.preventDefault();
+  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
+}
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+export interface Placement {
+  x: number;
+  y: number;
+  side: 'above' | 'below' | 'left' | 'right';
+  /** Where the arrow stands, along the edge that faces the target. */
+  anchor: number;
+}
+
+const EDGE = 8;
+
+export function placeBeside(target: Box, size: Size, page: Size, sideways: boolean, distance: number): Placement {
+  const clamp = (value: number, room: number, length: number): number =>
+    Math.max(EDGE, Math.min(value, room - length - EDGE));
+  const middle = { x: (target.left + target.right) / 2, y: (target.top + target.bottom) / 2 };
+  const right = page.width - target.right;
+  if (sideways && Math.max(right, target.left) >= size.width + distance + EDGE) {
+    const y = clamp(middle.y - size.height / 2, page.height, size.height);
+    return right >= target.left
+      ? { x: target.right + distance, y, side: 'right', anchor: middle.y - y }
+      : { x: target.left - distance - size.width, y, side: 'left', anchor: middle.y - y };
+  }
+  const x = clamp(middle.x - size.width / 2, page.width, size.width);
+  const anchor = middle.x - x;
+  return page.height - target.bottom >= target.top
+    ? { x, y: clamp(target.bottom + distance, page.height, size.height), side: 'below', anchor }
+    : { x, y: clamp(target.top - distance - size.height, page.height, size.height), side: 'above', anchor };
+}

@@ -1,0 +1,4 @@
+export interface IndicatorConfig {
+  ui?: string;
+  useRegionHelper?: boolean;
+}

@@ -1,0 +1,6 @@
+export type Axis = 'x' | 'y';
+
+export interface Offset {
+  x: number;
+  y: number;
+}

@@ -1,0 +1,18 @@
+import { defineConfig } from 'vite';
+
+const servicePort = Number(process.env.KORVALTA_PORT ?? 4300);
+
+export default defineConfig(({ isSsrBuild }) => ({
+  publicDir: isSsrBuild ? false : 'public',
+  build: isSsrBuild
+    ? { ssr: 'service/main.ts', outDir: 'dist/service', target: 'node20', emptyOutDir: true }
+    : { outDir: 'dist/client', target: 'es2023', emptyOutDir: true, assetsInlineLimit: 0 },
+  server: {
+    port: servicePort + 1,
+    strictPort: true,
+    // In development the page comes from here and everything it asks for from the local service: one origin.
+    proxy: Object.fromEntries(
+      ['/app', '/kvi', '/outbox'].map((path) => [path, { target: `http://127.0.0.1:${servicePort}` }]),
+    ),
+  },
+}));
