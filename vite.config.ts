@@ -5,7 +5,13 @@ const servicePort = Number(process.env.KORVALTA_PORT ?? 4300);
 export default defineConfig(({ isSsrBuild }) => ({
   publicDir: isSsrBuild ? false : 'public',
   build: isSsrBuild
-    ? { ssr: 'service/main.ts', outDir: 'dist/service', target: 'node20', emptyOutDir: true }
+    ? {
+        ssr: true,
+        rolldownOptions: { input: 'service/main.ts' },
+        outDir: 'dist/service',
+        target: 'node20',
+        emptyOutDir: true,
+      }
     : { outDir: 'dist/client', target: 'es2023', emptyOutDir: true, assetsInlineLimit: 0 },
   server: {
     port: servicePort + 1,

@@ -16,6 +16,8 @@ export interface Anim {
   incoming?: Partial<Anim>;
   outgoing?: Partial<Anim>;
   zIndex?: number;
+  /** Where a "shift" starts and ends, in pixels from the element's place. */
+  shift?: [from: number, to: number];
 }
 
 export interface AnimRun extends Anim {
@@ -58,7 +60,10 @@ function isMotionReduced(): boolean {
   return matchMedia('(prefers-reduced-motion: reduce)').matches;
 }
 
-/** Moves an element in or out. An element runs one transition at a time: a running one is finished first. */
+/**
+ * Moves an element in or out. An element runs one transition at a time: a running one is finished first. An element
+ * that has moved out without an `after` that hides it stays out until `finish` is called.
+ */
 export function animate(el: HTMLElement, anim: Anim | string, out = false): RunningAnimation {
   running.get(el)?.finish();
   const asked = typeof anim === 'string' ? { type: anim } : anim;
@@ -93,9 +98,11 @@ export function animate(el: HTMLElement, anim: Anim | string, out = false): Runn
     run.after?.();
     resolve();
   };
+  // What has left stays away while the other side of a card switch still moves: whoever started that finishes both.
+  const end = out && !run.after ? resolve : finish;
   // A hidden tab and a removed element report no end, so a timer does it as well.
-  const timer = setTimeout(finish, duration + delay + 50);
-  if (player) player.onfinish = finish;
+  const timer = setTimeout(end, duration + delay + 50);
+  if (player) player.onfinish = end;
   const animation = { done, finish };
   running.set(el, animation);
   return animation;
@@ -111,17 +118,21 @@ function holdStyles(el: HTMLElement, styles: Styles): Styles {
   return before as Styles;
 }
 
-/** Offsets of a slide: from where to where an element of this size moves. */
+/** Offsets of a slide: from where to where an element moves by this distance, beginning where it stands. */
 export function slideOffsets(
   run: AnimRun,
   width: number,
   height: number,
+  [x, y]: [x: number, y: number] = [0, 0],
 ): { from: [number, number]; to: [number, number] } {
   const sign = run.direction === 'right' || run.direction === 'down' ? -1 : 1;
   const isVertical = run.direction === 'up' || run.direction === 'down';
-  const away: [number, number] = isVertical ? [0, sign * height] : [sign * width, 0];
-  if (run.out) return { from: [0, 0], to: run.cover ? [0, 0] : [0 - away[0], 0 - away[1]] };
-  return { from: run.reveal ? [0, 0] : away, to: [0, 0] };
+  if (run.out) {
+    const to: [number, number] = isVertical ? [0, -sign * height] : [-sign * width, 0];
+    return { from: [sign * x, sign * y], to: run.cover ? [0, 0] : to };
+  }
+  const from: [number, number] = isVertical ? [sign * x, sign * height] : [sign * width, sign * y];
+  return { from: run.reveal ? [0, 0] : from, to: [0, 0] };
 }
 
 export function translate([x, y]: [number, number]): string {
@@ -133,6 +144,15 @@ defineTransition('slide', {
   prepare(el, run) {
     const { from, to } = slideOffsets(run, el.offsetWidth, el.offsetHeight);
     return { from: { transform: translate(from) }, to: { transform: translate(to) } };
+  },
+});
+
+/** Moves an element sideways and leaves it there. */
+defineTransition('shift', {
+  prepare(el, { shift = [0, 0] }) {
+    const [from, to] = shift;
+    el.style.transform = to ? translate([to, 0]) : '';
+    return { from: { transform: translate([from, 0]) }, to: { transform: translate([to, 0]) } };
   },
 });
 

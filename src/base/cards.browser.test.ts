@@ -2,7 +2,15 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { CardPanel } from './cards.ts';
 import { Component } from './component.ts';
 
-const EVENTS = ['afterrender', 'afterlayout', 'beforeactivate', 'beforedeactivate', 'show', 'activate', 'deactivate'] as const;
+const EVENTS = [
+  'afterrender',
+  'afterlayout',
+  'beforeactivate',
+  'beforedeactivate',
+  'show',
+  'activate',
+  'deactivate',
+] as const;
 
 function setUp() {
   const log: string[] = [];

@@ -1,5 +1,6 @@
 import './tokens.css';
 import './base.css';
+import './gestures.ts';
 import { type Anim, animate } from './animation.ts';
 import { cssSize } from './dom.ts';
 import { type FloatingOptions, Overlay } from './floating.ts';

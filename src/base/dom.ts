@@ -13,7 +13,7 @@ const masks = new WeakMap<Element, HTMLElement>();
 
 /** Covers an element with its one mask; an earlier mask of the element goes. */
 export function mask(el: HTMLElement, options: MaskOptions = {}): HTMLElement {
-  masks.get(el)?.remove();
+  const earlier = masks.get(el);
   const cover = document.createElement('div');
   cover.className = `x-mask${options.transparent === false ? ' x-mask-gray' : ''} ${options.cls ?? ''}`.trim();
   if (options.message) {
@@ -25,10 +25,15 @@ export function mask(el: HTMLElement, options: MaskOptions = {}): HTMLElement {
   if (options.zIndex !== undefined) cover.style.zIndex = String(options.zIndex);
   el.classList.add('x-masked');
   if (getComputedStyle(el).position === 'static') el.classList.add('x-masked-relative');
+  // One mask takes the place of another without a flash of what lies below.
+  if (earlier?.isConnected) cover.style.opacity = getComputedStyle(earlier).opacity;
+  earlier?.remove();
   el.append(cover);
   masks.set(el, cover);
   setTimeout(() => {
-    if (masks.get(el) === cover && isMasked(el)) cover.classList.add('fadeInLoading');
+    if (masks.get(el) !== cover || !isMasked(el)) return;
+    cover.classList.add('fadeInLoading');
+    cover.style.opacity = '';
   }, 1);
   return cover;
 }
@@ -51,7 +56,8 @@ export function unmask(el: HTMLElement): void {
     return;
   }
   cover.classList.remove('fadeInLoading');
-  cover.addEventListener('transitionend', remove);
+  cover.style.pointerEvents = 'none';
+  cover.addEventListener('transitionend', (event) => event.target === cover && remove());
   setTimeout(remove, 600);
 }
 
@@ -110,4 +116,9 @@ export function swallowClick(): () => void {
 
 export function cssSize(size: number | string): string {
   return typeof size === 'number' ? `${size}px` : size;
+}
+
+/** An address as a style takes it. */
+export function cssUrl(address: string): string {
+  return `url("${address.replace(/["\\\n]/g, encodeURIComponent)}")`;
 }

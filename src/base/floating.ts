@@ -1,4 +1,5 @@
 import { type Box, mask, pageBox, unmask } from './dom.ts';
+import { cancelGestures } from './gestures.ts';
 
 export interface FloatingOptions {
   readonly el: HTMLElement;
@@ -112,12 +113,12 @@ export class Overlay {
   private hideOnOutsideTap(): void {
     const { component } = this;
     document.addEventListener(
-      'pointerdown',
+      'fingerdown',
       (event) => {
         if (open.at(-1) !== this || component.el.contains(event.target as Node)) return;
-        if (component.stopMaskTapEvent) {
+        if (component.modal || component.stopMaskTapEvent) {
           event.stopPropagation();
-          event.preventDefault();
+          cancelGestures();
         }
         component.hide();
       },

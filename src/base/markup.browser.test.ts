@@ -22,13 +22,21 @@ it.each([
   ['handlers, styles and ids go', '<b onclick="x()" style="color:red" id="y">a</b>', '<b>a</b>'],
   ['pictures and forms go, their text stays', '<form><img src=x onerror=alert(1)>a</form>', 'a'],
   ['scripts go with their content', 'a<script>alert(1)</script><svg onload=alert(1)><text>x</text></svg>', 'a'],
-  ['an unsafe link is only text', '<a href="javascript:alert(1)">a</a>', '<a target="_blank" rel="noopener noreferrer">a</a>'],
+  [
+    'an unsafe link is only text',
+    '<a href="javascript:alert(1)">a</a>',
+    '<a target="_blank" rel="noopener noreferrer">a</a>',
+  ],
   [
     'a safe link opens outside',
     '<a href="https://example.org/?a=1&b">a</a>',
     '<a href="https://example.org/?a=1&amp;b" target="_blank" rel="noopener noreferrer">a</a>',
   ],
-  ['what hides in an unknown tag is cleaned too', '<foo><a onclick=x>a</a><foo><script>1</script></foo></foo>', '<a target="_blank" rel="noopener noreferrer">a</a>'],
+  [
+    'what hides in an unknown tag is cleaned too',
+    '<foo><a onclick=x>a</a><foo><script>1</script></foo></foo>',
+    '<a target="_blank" rel="noopener noreferrer">a</a>',
+  ],
 ])('%s', (_name, dirty, clean) => {
   expect(cleanMarkup(dirty).html).toBe(clean);
 });

@@ -32,8 +32,5 @@ it('is loud about a missing name, unless the client has chosen to log it', () =>
   reportMissing((message) => messages.push(message));
   expect(dispatch({ controller: 'testMissing', action: 'add', by: 1 })).toBeUndefined();
   expect(dispatch({ controller: 'testCounter', action: 'subtract' as 'add', by: 1 })).toBeUndefined();
-  expect(messages).toEqual([
-    'Nothing is registered as "testMissing"',
-    '"testCounter" has no action "subtract"',
-  ]);
+  expect(messages).toEqual(['Nothing is registered as "testMissing"', '"testCounter" has no action "subtract"']);
 });

@@ -56,3 +56,8 @@ export function dispatch<K extends ControllerName, A extends ActionName<Controll
   }
   return action.call(controller, request);
 }
+
+/** The object, when somebody has registered it: for what is called only where it exists. */
+export function registered<K extends ControllerName>(name: K): Controllers[K] | undefined {
+  return objects.get(name) as Controllers[K] | undefined;
+}

@@ -43,8 +43,15 @@ export class BaseSheet extends PanelLifecycle {
   override show(anim?: Anim | string | boolean): this {
     if (!this.hidden && this.rendered) return this;
     lookup('screenServices').removeFocus();
-    const enter = this.enterAnimation ?? { type: 'slide', direction: INWARD[this.enter] };
-    return super.show(anim === undefined || anim === true ? enter : anim);
+    return super.show(this.getEnterAnimation(anim) ?? false);
+  }
+
+  /** The animation asked for, by default the slide from the sheet's side; none after `false`. */
+  protected getEnterAnimation(anim?: Anim | string | boolean): Anim | undefined {
+    if (anim === false) return undefined;
+    if (typeof anim === 'string') return { type: anim };
+    if (typeof anim === 'object') return anim;
+    return this.enterAnimation ?? { type: 'slide', direction: INWARD[this.enter] };
   }
 
   override hide(anim?: Anim | string | boolean): this {

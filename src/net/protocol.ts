@@ -41,16 +41,26 @@ export interface Answer {
   responseInvalid?: boolean;
 }
 
+/** A hint or an alert. Title and text are markup: a name in them is escaped. */
 export interface InstructionMessage {
-  title: string;
+  title: { text: string; ui?: 'confirm' | 'decline' };
   text: string;
-  buttonConfig?: { text: string; weblink?: string; ui?: string }[];
+  /** `weblink` is an address to open. */
+  buttonConfig?: { text: string; ui?: string; weblink?: string }[];
 }
 
+/** A message box. Title and text are markup. */
 export interface ServerMessage {
   title: string;
   msg: string;
-  config: { msgType?: string; buttons?: string; returnCall?: string };
+  config?: {
+    /** 1: announces a new version of the client. */
+    msgType?: number;
+    /** `text` is a key of the text table. */
+    buttons?: { text: string; itemId?: string; ui?: string }[];
+    /** Where the user's answer is reported. */
+    returnCall?: { address: string; key: string };
+  };
 }
 
 export interface PromotionObject {
@@ -157,20 +167,60 @@ export interface NewVersion {
 
 /** What the actions of "account" answer, each its own fields. */
 export interface AccountAnswer extends Answer {
-  /** "weblogin": 1 without `aid` means wrong address or password. "confirm": "valid" or "invalid". */
-  status?: string | number;
   /** The credential of this log-in, kept by the client in place of a password. */
   aid?: string;
   /** Seconds until the next try is heard. */
   timeout?: number;
-  /** Wrong codes so far. */
+  /** "confirm": "invalid" when the code can no longer be confirmed. */
+  status?: 'invalid';
+  /** Wrong tries before that. */
   count?: number;
   /** "confirm": this account is new, its profile comes next. */
   newUser?: boolean;
-  /** "getUsers" */
-  users?: { name: string; picture: string | null; uid: string }[];
-  /** "init" and "confirm": only the texts. */
+  /** "getUsers": those of the accounts asked for that have logged in on this device. */
+  users?: RememberedUser[];
+  /** "init" and "confirm" bring only the texts. */
   config?: { lang?: Language };
+}
+
+export interface RememberedUser {
+  /** As it was asked for. */
+  email: string;
+  name: string;
+  /** File name under kvi/user/ */
+  pic: string | null;
+}
+
+/** The answer to "userData" with the action "changeLang". */
+export interface LanguageAnswer extends Answer {
+  langObject?: Language;
+}
+
+/** The answer to "tempPicture". */
+export interface TemporaryPictureAnswer extends Answer {
+  /** File name under kvi/temp/ */
+  temp_file?: string;
+}
+
+/** The answer to "eula". */
+export interface LicenceAnswer extends Answer {
+  /** Markup */
+  data?: string;
+}
+
+/** The answer to "bin/versions". */
+export interface VersionsAnswer extends Answer {
+  versions?: VersionNews[];
+}
+
+/** A version of the client and what is new in it, as "bin/versions" lists them. */
+export interface VersionNews {
+  version: string;
+  /** One date, or one for each of "web", "iOS" and "Android"; none while it isn't released. */
+  releasedate?: string | Record<string, string>;
+  /** Changes for everybody, and those for "iOS", "Android", "noApp" or "desktop". */
+  text?: string[];
+  os?: Record<string, string[]>;
 }
 
 // -------------------------------------------------------------------------------------------- what has changed
@@ -221,6 +271,7 @@ export interface UserConfig {
   inAppNotification: Flag;
   inAppNotificationSound: Flag;
   promo: Flag;
+  promoLimit?: number;
   business: Flag;
   toolbarDocked: string;
   /** Last known position: latitude, longitude. */

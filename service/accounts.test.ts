@@ -1,0 +1,221 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { codeFor, otherThan, startService, synced, TestClient } from './testing/client.ts';
+
+const EMAIL = 'Nora.Vogt@example.org';
+const PASSWORD = 'Regenschirm-481';
+
+afterEach(() => void vi.useRealTimers());
+
+/** Lets the service's clock run ahead. */
+function wait(seconds: number): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + seconds * 1000 });
+}
+
+describe('an account', () => {
+  test('goes from the sign-up through log-out, log-in and a forgotten password', async () => {
+    const { app, address } = await startService();
+    const browser = new TestClient(address);
+    const confirmed = await browser.signUp({ app }, EMAIL, PASSWORD);
+    expect(confirmed).toMatchObject({ success: true, newUser: true, sync: { force: true } });
+    expect(synced(confirmed, 0)).toMatchObject({ email: EMAIL, name: '' });
+    expect((await browser.send('treeData')).success).toBe(true);
+
+    expect((await browser.send('account', { action: 'logout' })).success).toBe(true);
+    expect(await browser.send('treeData')).toEqual({ success: false, code: 0 });
+    const revoked = { aid: confirmed.aid, uid: EMAIL };
+    expect(await browser.send('treeData', revoked), "a browser's token ends with the log-out").toMatchObject({
+      code: 0,
+    });
+
+    const loggedIn = await browser.logIn(` ${EMAIL.toLowerCase()} `, PASSWORD);
+    expect(loggedIn.success).toBe(true);
+    const init = await browser.send('account', { action: 'init', email: EMAIL, langVersion: '' });
+    expect(init).toMatchObject({ success: true, sync: { force: true }, config: { lang: { langCode: 1 } } });
+
+    const forgetful = new TestClient(address);
+    await forgetful.send('account', { action: 'add', email: EMAIL, pw: 'Neues-Wort-7' });
+    expect((await new TestClient(address).logIn(EMAIL, PASSWORD)).success, 'the old one works until then').toBe(true);
+    const reset = await forgetful.send('account', {
+      action: 'confirm',
+      confirmationCode: codeFor(app, EMAIL),
+      pw: 'Neues-Wort-7',
+    });
+    expect(reset).toMatchObject({ success: true, newUser: false });
+    expect(await browser.send('treeData', { aid: loggedIn.aid, uid: EMAIL }), 'others are out').toMatchObject({
+      code: 0,
+    });
+    expect((await new TestClient(address).logIn(EMAIL, PASSWORD)).success).toBe(false);
+    wait(10);
+    expect((await new TestClient(address).logIn(EMAIL, 'Neues-Wort-7')).success).toBe(true);
+  });
+
+  test('can be confirmed after a restart of the browser, by its address', async () => {
+    const { app, address } = await startService();
+    await new TestClient(address).send('account', { action: 'add', email: EMAIL, pw: PASSWORD });
+    const claim = { action: 'confirm', confirmationCode: codeFor(app, EMAIL), pw: PASSWORD };
+    expect((await new TestClient(address).send('account', claim)).success).toBe(false);
+    expect((await new TestClient(address).send('account', { ...claim, email: EMAIL })).success).toBe(true);
+  });
+
+  test('is deleted with its address, and only from its own session', async () => {
+    const { app, address } = await startService();
+    const browser = new TestClient(address);
+    await browser.signUp({ app }, EMAIL, PASSWORD);
+    const stranger = new TestClient(address);
+    const deletion = { action: 'logout', deleteAccount: true };
+    expect(await stranger.send('account', { ...deletion, email: EMAIL, uid: EMAIL })).toMatchObject({ success: false });
+    expect((await browser.send('account', deletion)).success).toBe(true);
+    expect((await browser.logIn(EMAIL, PASSWORD)).success).toBe(false);
+    expect(app.service.db.get('SELECT email, emailKey, password FROM users')).toEqual({
+      email: null,
+      emailKey: null,
+      password: null,
+    });
+  });
+});
+
+describe('a confirmation code', () => {
+  test('dies with the third mistake, of the code or the password, and lets nobody in', async () => {
+    const { app, address } = await startService();
+    const browser = new TestClient(address);
+    await browser.send('account', { action: 'add', email: EMAIL, pw: PASSWORD });
+    const code = codeFor(app, EMAIL);
+    const confirm = (confirmationCode: string, pw: string) =>
+      browser.send('account', { action: 'confirm', confirmationCode, pw });
+    expect(await confirm(otherThan(code), PASSWORD)).toEqual({ success: false });
+    expect(await confirm(code, 'another'), 'the code alone').toEqual({ success: false });
+    expect(await confirm(otherThan(code), PASSWORD)).toEqual({ success: false, status: 'invalid', count: 3 });
+    expect(await confirm(code, PASSWORD)).toMatchObject({ success: false, status: 'invalid' });
+  });
+
+  test('has three tries also when a hundred come at the same time', async () => {
+    const { app, address } = await startService();
+    const browser = new TestClient(address);
+    await browser.send('account', { action: 'add', email: EMAIL, pw: PASSWORD });
+    const wrong = otherThan(codeFor(app, EMAIL));
+    const guess = { action: 'confirm', confirmationCode: wrong, pw: PASSWORD };
+    const answers = await Promise.all(Array.from({ length: 100 }, () => browser.send('account', guess)));
+    expect(answers.filter(({ status }) => status !== 'invalid')).toHaveLength(2);
+  });
+
+  test('is sent to an address five times a day', async () => {
+    const { address } = await startService();
+    const ask = () => new TestClient(address).send('account', { action: 'add', email: EMAIL, pw: PASSWORD });
+    for (let count = 0; count < 5; count++) expect((await ask()).success).toBe(true);
+    expect(await ask()).toMatchObject({ success: false, timeout: expect.any(Number) });
+    wait(24 * 60 * 60 + 1);
+    expect((await ask()).success).toBe(true);
+  });
+});
+
+describe('guessing', () => {
+  test('gets slower for one account, while another logs in from the same place', async () => {
+    const { app, address } = await startService();
+    await new TestClient(address).signUp({ app }, EMAIL, PASSWORD);
+    await new TestClient(address).signUp({ app }, 'other@example.org', PASSWORD);
+    const browser = new TestClient(address);
+    const pauses: number[] = [];
+    for (let count = 0; count < 4; count++) {
+      const { timeout = 0 } = await browser.logIn(EMAIL, `guess ${count}`);
+      pauses.push(timeout);
+      wait(timeout);
+    }
+    expect(pauses).toEqual([2, 4, 8, 16]);
+    await browser.logIn(EMAIL, 'guess 5');
+    expect((await browser.logIn(EMAIL, PASSWORD)).success, 'the right one during the pause').toBe(false);
+    expect((await browser.logIn('other@example.org', PASSWORD)).success).toBe(true);
+    wait(60);
+    expect((await browser.logIn(EMAIL, PASSWORD)).success).toBe(true);
+  });
+
+  test('is slowed down over many accounts as well, but nobody who only logs in often', async () => {
+    const { app, address } = await startService();
+    await new TestClient(address).signUp({ app }, EMAIL, PASSWORD);
+    wait(0);
+    const browser = new TestClient(address);
+    for (let count = 0; count < 30; count++) expect((await browser.logIn(EMAIL, PASSWORD)).success).toBe(true);
+    for (let count = 0; count < 21; count++) await browser.logIn(`somebody${count}@example.org`, '1234');
+    expect((await browser.logIn(EMAIL, PASSWORD)).success).toBe(false);
+    wait(3);
+    expect((await browser.logIn(EMAIL, PASSWORD)).success).toBe(true);
+  });
+
+  test('finds no address: every answer is the same with and without an account', async () => {
+    const { app, address } = await startService();
+    const owner = new TestClient(address);
+    await owner.signUp({ app }, EMAIL, PASSWORD);
+    await owner.send('userData', { action: 'insert', name: 'Nora Vogt' });
+    wait(0);
+    const stranger = new TestClient(address);
+    for (const request of [
+      { action: 'weblogin', pw: 'wrong' },
+      { action: 'add', pw: 'abcd' },
+      { action: 'init' },
+      { action: 'confirm', confirmationCode: '1', pw: 'x' },
+    ]) {
+      const [known, unknown] = await Promise.all(
+        [EMAIL, 'nobody@example.org'].map((email) => new TestClient(address).send('account', { ...request, email })),
+      );
+      expect(known, request.action).toEqual(unknown);
+    }
+    const remembered = { action: 'getUsers', ac: JSON.stringify([{ uid: EMAIL }]) };
+    expect(await stranger.send('account', remembered)).toEqual({ success: true, users: [] });
+    expect((await owner.send('account', remembered)).users).toEqual([{ email: EMAIL, name: 'Nora Vogt', pic: null }]);
+  });
+});
+
+describe('a log-in', () => {
+  test('is opened again by its token, together with its own address only', async () => {
+    const { app, address } = await startService();
+    const browser = new TestClient(address);
+    const { aid } = await browser.signUp({ app }, EMAIL, PASSWORD);
+    await browser.signUp({ app }, 'other@example.org', PASSWORD);
+    const page = new TestClient(address);
+    expect(await page.send('treeData', { aid, uid: 'other@example.org' })).toMatchObject({ code: 0 });
+    expect((await page.send('treeData', { aid, uid: EMAIL })).success).toBe(true);
+    expect((await page.send('treeData')).success, 'from then on by its session').toBe(true);
+  });
+
+  test('of another tab is not taken for that of the page which asks', async () => {
+    const { app, address } = await startService();
+    const browser = new TestClient(address);
+    const first = synced(await browser.signUp({ app }, EMAIL, PASSWORD), 0)!;
+    await browser.signUp({ app }, 'other@example.org', PASSWORD);
+    const rename = { action: 'insert', name: 'Nora', rID: `${first.userCode}_7` };
+    expect(await browser.send('userData', rename)).toMatchObject({ success: false, code: 0 });
+    await browser.send('account', { action: 'logout', rID: `${first.userCode}_8` });
+    expect((await browser.send('treeData')).success, 'the other tab stays logged in').toBe(true);
+  });
+
+  test('on a phone outlives the log-out, as a remembered account, but gets no notices', async () => {
+    const { app, address } = await startService();
+    await new TestClient(address).signUp({ app }, EMAIL, PASSWORD);
+    const phone = new TestClient(address);
+    const deviceInfo = 'app||phone||Android';
+    const { aid } = await phone.send('account', { action: 'weblogin', email: EMAIL, pw: PASSWORD, deviceInfo });
+    const registered = await phone.fetch('app/apns?task=register&devicetoken=abc&os=Android');
+    expect(await registered.json()).toMatchObject({ success: true });
+    await phone.send('account', { action: 'logout' });
+    expect(app.service.db.all('SELECT * FROM pushDevices')).toEqual([]);
+    const again = await phone.send('account', { action: 'weblogin', email: EMAIL, pw: aid, enc: true, deviceInfo });
+    expect(again).toEqual({ success: true, aid });
+  });
+});
+
+test('no password, code or session can be read in the data folder', async () => {
+  const { app, address, folder } = await startService();
+  const browser = new TestClient(address);
+  await browser.send('account', { action: 'add', email: EMAIL, pw: PASSWORD });
+  const code = codeFor(app, EMAIL);
+  const pending = app.service.db.get<Record<string, unknown>>('SELECT * FROM pending')!;
+  expect(Object.values(pending).map(String)).not.toContain(code);
+  const { aid } = await browser.send('account', { action: 'confirm', confirmationCode: code, pw: PASSWORD });
+  await browser.logIn(EMAIL, `${PASSWORD} mistyped`);
+
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  const stored = files.map((entry) => readFileSync(join(entry.parentPath, entry.name), 'latin1')).join('\n');
+  expect(stored).toContain(EMAIL);
+  for (const secret of [PASSWORD, aid!, ...browser.cookies.values()]) expect(stored).not.toContain(secret);
+});

@@ -1,0 +1,83 @@
+import { type Database, seconds } from './database.ts';
+
+/** A person, as the database keeps it. */
+export interface User {
+  userCode: number;
+  name: string;
+  picture: string | null;
+  email: string | null;
+  password: string | null;
+  superUser: number;
+  langCode: number;
+  joinTime: number;
+  settings: string;
+  lat: number | null;
+  lng: number | null;
+  deleted: number;
+  rev: number;
+  settingsRev: number;
+  sampleDroppedRev: number | null;
+}
+
+/** The account that shows a demonstration: the client brings its data itself, under this code. */
+export const PREVIEW_USER = 9093;
+
+/** How addresses are compared. */
+export function emailKey(email: string): string {
+  return email.trim().toLowerCase();
+}
+
+/** The client's log-in form accepts the same. */
+export function isEmail(text: string): boolean {
+  return text.length <= 254 && /^[\w.-]+@(?:[a-z\d-]+\.)+[a-z\d]{2,}$/i.test(text.trim());
+}
+
+export function getUser(db: Database, userCode: number): User | undefined {
+  return db.get<User>('SELECT * FROM users WHERE userCode = ?', userCode);
+}
+
+/** The preview account is also found under its address with an underscore in front. */
+export function findUser(db: Database, email: string): User | undefined {
+  const key = emailKey(email);
+  return (
+    db.get<User>('SELECT * FROM users WHERE emailKey = ?', key) ??
+    db.get<User>("SELECT * FROM users WHERE userCode = ? AND '_' || emailKey = ?", PREVIEW_USER, key)
+  );
+}
+
+export interface NewUser {
+  email: string;
+  /** The stored form. */
+  password: string;
+  langCode: number;
+  name?: string;
+  /** Only for the service's own users; others get the next free one. */
+  userCode?: number;
+}
+
+export function addUser(db: Database, { email, ...user }: NewUser): User {
+  return db.change((rev) => {
+    const row = { ...user, email: email.trim(), emailKey: emailKey(email), joinTime: seconds(), rev, settingsRev: rev };
+    return getUser(db, db.insert('users', row))!;
+  });
+}
+
+/** Ends every log-in of the account, too: whoever knew the old password is out. */
+export function setPassword(db: Database, userCode: number, password: string): void {
+  db.transaction(() => {
+    db.run('UPDATE users SET password = ? WHERE userCode = ?', password, userCode);
+    db.run('DELETE FROM logins WHERE userCode = ?', userCode);
+  });
+}
+
+/** Removes the account and everything that logs in to it. The name stays: the other members' records need it. */
+export function deleteUser(db: Database, user: User): void {
+  db.change((rev) => {
+    const empty = `email = NULL, emailKey = NULL, password = NULL, picture = NULL, settings = '{}', lat = NULL, lng = NULL`;
+    db.run(`UPDATE users SET ${empty}, superUser = 0, deleted = 1, rev = ? WHERE userCode = ?`, rev, user.userCode);
+    db.run('DELETE FROM logins WHERE userCode = ?', user.userCode);
+    db.run('DELETE FROM devices WHERE userCode = ?', user.userCode);
+    db.run('DELETE FROM autoLogins WHERE userCode = ?', user.userCode);
+    if (user.email) db.run('DELETE FROM pending WHERE emailKey = ?', emailKey(user.email));
+  });
+}

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { addUser } from './accounts.ts';
+import { seconds } from './database.ts';
+import { hashToken } from './secrets.ts';
+import { startService, synced, TestClient } from './testing/client.ts';
+import { newVersionFor } from './versions.ts';
+
+const EMAIL = 'nora@example.org';
+
+test.each([
+  ['de-DE,de;q=0.9,en;q=0.8', {}, 2, { locale: 'de-de', formatDate: 'd.m.Y', formatTime: 'H:i' }],
+  ['en-US', {}, 1, { locale: 'en-us', formatDate: 'm/d/Y', formatDateTime: 'm/d/y, g:i a' }],
+  ['en;q=0.2, fr-CH;q=0.7', {}, 3, { localIdentifier: 'fr-CH', formatDateDay: 'j.n' }],
+  ['it-IT', {}, 1, { localIdentifier: 'it-IT', formatDateShort: 'd/m/y' }],
+  ['', {}, 1, { localIdentifier: 'en-US' }],
+  ['de-AT', { langCode: 4 }, 4, { localIdentifier: 'de-AT' }],
+  ['de-AT', { langCode: 'null', 'accept-language': 'es-ES' }, 4, { localIdentifier: 'es-ES' }],
+])(
+  'a browser set to "%s" with %o gets language %i and its own formats',
+  async (accepted, params, langCode, formats) => {
+    const { address } = await startService();
+    const body = new URLSearchParams({ appStatus: 'undefined', ...params } as Record<string, string>);
+    const headers = { 'accept-language': accepted };
+    const response = await fetch(`${address}/app/appConfig`, { method: 'POST', body, headers });
+    const { config } = await response.json();
+    expect(config).toMatchObject({ config: formats, lang: { langCode } });
+  },
+);
+
+test('texts come only when the client has others, and follow the language', async () => {
+  const { app, address } = await startService();
+  const client = new TestClient(address);
+  await client.signUp({ app }, EMAIL, 'abcd');
+  const { langObject } = (await client.send('userData', { action: 'changeLang', langCode: 2 })) as never;
+  const { version: langVersion, lang } = langObject as { version: string; lang: Record<string, string> };
+  expect(lang.yes).toBe('Ja');
+  const known = { langVersion, langCode: 2 };
+  expect((await client.send('bin/appConfig', known)).config).not.toHaveProperty('lang');
+  expect((await client.send('bin/appConfig', { ...known, langCode: 3 })).config?.lang?.lang.yes).toBe('Oui');
+});
+
+test('the start of somebody who has logged in brings his tree; a refused one, and a start after a log-out, none', async () => {
+  const { app, address } = await startService();
+  const client = new TestClient(address);
+  const { aid } = await client.signUp({ app }, EMAIL, 'abcd');
+  const byToken = await new TestClient(address).send('bin/appConfig', { appStatus: 2, aid, uid: EMAIL });
+  expect(byToken).toMatchObject({ success: true, sync: { force: true } });
+  expect(synced(byToken, 0)).toMatchObject({ email: EMAIL, mandant: { isKorvalta: true } });
+  expect((await client.send('bin/appConfig', { appStatus: 11 })).success, 'a reload in the same browser').toBe(true);
+  const refused = await new TestClient(address).send('bin/appConfig', { appStatus: 2, aid: 'none', uid: EMAIL });
+  expect(refused).toEqual({ success: false, code: 0 });
+
+  const loggedOut = await client.send('bin/appConfig', { appStatus: 0 });
+  expect(loggedOut).toMatchObject({ success: true, config: { config: { synchronizeInterval: 30_000 } } });
+  expect(loggedOut).not.toHaveProperty('sync');
+  expect((await client.send('treeData')).success, 'the session that was left is over').toBe(false);
+});
+
+test('a link logs in with a value that was made for it, more than once and until it runs out', async () => {
+  const { app, address } = await startService();
+  const { db } = app.service;
+  const { userCode } = addUser(db, { email: EMAIL, password: '', langCode: 1 });
+  db.insert('autoLogins', { value: hashToken('good'), userCode, expires: seconds() + 60 });
+  db.insert('autoLogins', { value: hashToken('old'), userCode, expires: seconds() - 1 });
+  const open = (uid: string) => new TestClient(address).send('bin/appConfig', { appStatus: 2, autoLogin: true, uid });
+  for (const uid of ['good', 'good']) expect(await open(uid)).toMatchObject({ success: true, aid: expect.any(String) });
+  for (const uid of ['old', EMAIL, '']) expect(await open(uid)).toEqual({ success: false, code: 0 });
+});
+
+test('only who administers the service can look at it as somebody else', async () => {
+  const { app, address } = await startService();
+  const client = new TestClient(address);
+  await client.signUp({ app }, EMAIL, 'abcd');
+  addUser(app.service.db, { email: 'ben@example.org', password: '', langCode: 1, name: 'Ben' });
+  const seeBen = () => client.send('bin/appConfig', { action: 'insert', uid: 'ben@example.org', appStatus: 2 });
+  expect(await seeBen()).toEqual({ success: false });
+  app.service.db.run('UPDATE users SET superUser = 1 WHERE name = ?', '');
+  expect((await seeBen()).userConfig).toMatchObject({ name: 'Ben', superUser: false });
+  expect(synced(await client.send('treeData'), 0)).toMatchObject({ name: 'Ben' });
+});
+
+test('clients hear of a newer version, number by number', () => {
+  expect(newVersionFor('3.1')).toBeUndefined();
+  expect(newVersionFor('3.10')).toBeUndefined();
+  expect(newVersionFor('3.0.9')).toEqual({ versionExpired: false });
+  expect(newVersionFor('2.9')).toEqual({ versionExpired: true });
+});

@@ -1,0 +1,63 @@
+import cookie from '@fastify/cookie';
+import formbody from '@fastify/formbody';
+import multipart from '@fastify/multipart';
+import rateLimit from '@fastify/rate-limit';
+import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
+import { registerAvatars } from './avatars.ts';
+import { registerFiles } from './client-files.ts';
+import { registerOutbox } from './outbox-page.ts';
+import { registerPaths } from './register-paths.ts';
+import { Service } from './service.ts';
+import { readSettings, type Settings } from './settings.ts';
+
+declare module 'fastify' {
+  interface FastifyInstance {
+    service: Service;
+  }
+}
+
+const MEGABYTE = 1024 * 1024;
+
+/**
+ * The whole service over one data folder, ready to listen. There can be as many as one likes, each over its own folder.
+ * Closing it finishes the requests that are under way and closes the database.
+ */
+export async function createApp(settings: Partial<Settings> = {}): Promise<FastifyInstance> {
+  const service = new Service({ ...readSettings(), ...settings });
+  // A proxy on this machine may say for whom it asks, and that it speaks https.
+  const app = fastify({ trustProxy: 'loopback', bodyLimit: 4 * MEGABYTE });
+  app.decorate('service', service);
+  app.addHook('onClose', async () => service.close());
+  app.addHook('onRequest', async (request, reply) => {
+    if (isForeign(request)) return reply.code(403).send({ success: false });
+  });
+  answerErrors(app);
+
+  await app.register(cookie);
+  await app.register(formbody);
+  await app.register(multipart, { limits: { fileSize: 20 * MEGABYTE, files: 1 } });
+  await app.register(rateLimit, { global: false });
+  registerPaths(app, service);
+  registerAvatars(app);
+  registerOutbox(app, service.outbox);
+  registerFiles(app, service);
+  return app;
+}
+
+/** Whether another site's page sends a request to the service, in the name of whoever looks at it. */
+function isForeign({ headers, url, host }: FastifyRequest): boolean {
+  if (!url.startsWith('/app/')) return false;
+  const site = headers['sec-fetch-site'];
+  if (site === 'cross-site' || site === 'same-site') return true;
+  return headers.origin !== undefined && headers.origin.replace(/^https?:\/\//, '') !== host;
+}
+
+/** Clients read every answer as JSON, and a log holds no parameters: they may be secret. */
+function answerErrors(app: FastifyInstance): void {
+  app.setNotFoundHandler((_, reply) => reply.code(404).send({ success: false }));
+  app.setErrorHandler<Error & { statusCode?: number }>((error, request, reply) => {
+    const status = error.statusCode ?? 500;
+    if (status >= 500) console.error(`${request.method} ${request.routeOptions.url}:`, error);
+    return reply.code(status).send({ success: false });
+  });
+}

@@ -1,0 +1,60 @@
+import type { LanguageCode } from '../src/net/protocol.ts';
+import type { Mail } from './outbox.ts';
+
+interface MailTexts {
+  subject: string;
+  text: string;
+}
+
+/** By language. {0} is the code. */
+const signUp: Record<LanguageCode, MailTexts> = {
+  1: { subject: 'Your code for Korvalta', text: 'Welcome to Korvalta! Your code is {0}. It is valid for a day.' },
+  2: { subject: 'Dein Code für Korvalta', text: 'Willkommen bei Korvalta! Dein Code ist {0}. Er gilt einen Tag lang.' },
+  3: { subject: 'Ton code pour Korvalta', text: 'Bienvenue sur Korvalta ! Ton code est {0}. Il est valable un jour.' },
+  4: { subject: 'Tu código para Korvalta', text: '¡Te damos la bienvenida a Korvalta! Tu código es {0}. Vale un día.' },
+};
+
+const newPassword: Record<LanguageCode, MailTexts> = {
+  1: {
+    subject: 'A new password for Korvalta',
+    text: 'Somebody wants to set a new password for your account. If it was you, your code is {0}. If not, do nothing and give the code to nobody: your password stays as it is.',
+  },
+  2: {
+    subject: 'Ein neues Passwort für Korvalta',
+    text: 'Jemand möchte ein neues Passwort für dein Konto setzen. Wenn du das bist, ist dein Code {0}. Wenn nicht, tu nichts und gib den Code niemandem: Dein Passwort bleibt, wie es ist.',
+  },
+  3: {
+    subject: 'Un nouveau mot de passe pour Korvalta',
+    text: 'Quelqu’un veut choisir un nouveau mot de passe pour ton compte. Si c’est toi, ton code est {0}. Sinon, ne fais rien et ne donne le code à personne : ton mot de passe reste le même.',
+  },
+  4: {
+    subject: 'Una contraseña nueva para Korvalta',
+    text: 'Alguien quiere poner una contraseña nueva a tu cuenta. Si eres tú, tu código es {0}. Si no, no hagas nada y no des el código a nadie: tu contraseña sigue igual.',
+  },
+};
+
+const passwordChanged: Record<LanguageCode, MailTexts> = {
+  1: {
+    subject: 'Your password has been changed',
+    text: 'Your account at Korvalta has a new password. If you did not change it, set another one now through “Forgot your password?”.',
+  },
+  2: {
+    subject: 'Dein Passwort wurde geändert',
+    text: 'Dein Konto bei Korvalta hat ein neues Passwort. Wenn du es nicht geändert hast, setze jetzt über „Passwort vergessen?“ ein anderes.',
+  },
+  3: {
+    subject: 'Ton mot de passe a été modifié',
+    text: 'Ton compte Korvalta a un nouveau mot de passe. Si ce n’est pas toi qui l’as changé, choisis-en un autre maintenant avec « Mot de passe oublié ? ».',
+  },
+  4: {
+    subject: 'Tu contraseña ha cambiado',
+    text: 'Tu cuenta de Korvalta tiene una contraseña nueva. Si no la has cambiado tú, pon otra ahora con «¿Has olvidado tu contraseña?».',
+  },
+};
+
+const mails = { signUp, newPassword, passwordChanged };
+
+export function writeMail(kind: keyof typeof mails, to: string, langCode: LanguageCode, code = ''): Mail {
+  const { subject, text } = mails[kind][langCode];
+  return { to, subject, text: text.replace('{0}', code) };
+}

@@ -1,0 +1,26 @@
+import { createApp } from './app.ts';
+import { demoLogIn, seedDemo } from './demo/seed-demo.ts';
+
+/** Starts the local service and says where to find it. */
+const app = await createApp();
+const { service } = app;
+const { settings, db } = service;
+const isNew = !db.get('SELECT 1 FROM users');
+if (isNew && settings.demonstration) await seedDemo(service);
+
+let stopping: Promise<void> | undefined;
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => (stopping ??= stop()));
+
+const listening = await app.listen({ host: settings.host, port: settings.port });
+const address = settings.development ? `http://localhost:${settings.port + 1}` : listening;
+const email = await demoLogIn(service);
+console.log(`Korvalta is at ${address}`);
+if (email) console.log(`Log in as ${email} with the password ${settings.demonstrationPassword}`);
+console.log(`The mails that it would send are at ${address}/outbox`);
+
+/** Answers the requests that are under way first, but waits for none that hangs. */
+async function stop(): Promise<void> {
+  setTimeout(() => process.exit(1), 5000).unref();
+  await app.close();
+  process.exit(0);
+}

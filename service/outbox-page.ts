@@ -1,0 +1,44 @@
+/// <reference types="vite/client" />
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { escapeMarkup } from './html.ts';
+import type { Outbox, SentMail } from './outbox.ts';
+import style from './outbox-page.css?raw';
+import { isLoopback } from './settings.ts';
+
+/** Shows the mails that the service would have sent. They hold codes, so only this machine may read them. */
+export function registerOutbox(app: FastifyInstance, outbox: Outbox): void {
+  app.get('/outbox', (request, reply) => {
+    if (!isLocal(request)) return reply.callNotFound();
+    return reply.type('text/html; charset=utf-8').header('cache-control', 'no-store').send(page(outbox.mails));
+  });
+  app.get('/outbox.css', (_, reply) => reply.type('text/css').send(style));
+}
+
+/** The name counts as well: a foreign page can give its own name the address of this machine. */
+function isLocal({ ip, hostname, headers }: FastifyRequest): boolean {
+  const site = headers['sec-fetch-site'];
+  return isLoopback(ip) && isLoopback(hostname) && site !== 'cross-site';
+}
+
+function page(mails: SentMail[]): string {
+  const shown = mails.length > 0 ? mails.map(article).join('') : '<p>No mail has been sent yet.</p>';
+  return `<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8">
+    <meta name="viewport" content="width=device-width">
+    <meta http-equiv="refresh" content="5">
+    <title>Outbox – Korvalta</title>
+    <link rel="stylesheet" href="/outbox.css">
+  </head>
+  <body>
+    <h1>Outbox</h1>
+    ${shown}
+  </body>
+</html>`;
+}
+
+function article({ to, subject, text, time }: SentMail): string {
+  const about = `To ${escapeMarkup(to)}, ${time.toTimeString().slice(0, 5)}`;
+  return `<article><h2>${escapeMarkup(subject)}</h2><p class="about">${about}</p><p>${escapeMarkup(text)}</p></article>`;
+}

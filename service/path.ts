@@ -1,0 +1,62 @@
+import type { Answer } from '../src/net/protocol.ts';
+import { type Call, Refused, type UserCall } from './calls.ts';
+import { identify } from './identity.ts';
+import { buildSync } from './sync.ts';
+import { toLanguageCode } from './texts.ts';
+
+type Answering<C> = (call: C) => Answer | Promise<Answer>;
+
+/** One function for the whole path, or one for each of its actions. */
+type Answers<C> = Answering<C> | Record<string, Answering<C>>;
+
+/** A path that clients send requests to, under the name that the client uses. */
+export interface Path {
+  name: string;
+  method: 'POST' | 'GET';
+  /** How many requests a minute one machine may send; 0 or none: any number. */
+  perMinute?: number;
+  answer: (call: Call) => Promise<Answer>;
+}
+
+/** A path for those who have logged in. */
+export function userPath(name: string, answers: Answers<UserCall>, method: Path['method'] = 'POST'): Path {
+  return { name, method, answer: (call) => answerUser(call, answers) };
+}
+
+/** A path that anybody may use, though nobody so much that the disk fills or the others wait. */
+export function openPath(name: string, answers: Answers<Call>, perMinute = 300): Path {
+  return { name, method: 'POST', perMinute, answer: (call) => answerRefused(() => answerAction(call, answers)) };
+}
+
+async function answerUser(call: Call, answers: Answers<UserCall>): Promise<Answer> {
+  const identity = identify(call);
+  // The client sends such a request again, with the token of its log-in.
+  if (!identity) return { success: false, code: 0 };
+
+  const { params, service } = call;
+  const sync = {
+    userCode: identity.user.userCode,
+    since: params.number('sy_ts') ?? 0,
+    messagesSince: params.number('sy_id') ?? 0,
+  };
+  const langCode = toLanguageCode(identity.user.langCode) ?? 1;
+  const answer = await answerRefused(() => answerAction({ ...call, ...identity, langCode, sync }, answers));
+  const isSynchronised = params.has('sy_ts') && !params.flag('noSync') && !answer.sync;
+  return isSynchronised ? { ...answer, sync: buildSync(service.db, sync) } : answer;
+}
+
+async function answerAction<C extends Call>(call: C, answers: Answers<C>): Promise<Answer> {
+  if (typeof answers === 'function') return answers(call);
+  const action = call.params.text('action') || call.params.text('a');
+  if (!Object.hasOwn(answers, action)) throw new Refused();
+  return answers[action]!(call);
+}
+
+async function answerRefused(answer: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await answer();
+  } catch (error) {
+    if (error instanceof Refused) return { success: false, ...error.answer };
+    throw error;
+  }
+}

@@ -1,0 +1,154 @@
+import type { AccountAnswer, Answer } from '../../src/net/protocol.ts';
+import { deleteUser, emailKey, findUser, isEmail, PREVIEW_USER, type User } from '../accounts.ts';
+import { type Call, Refused } from '../calls.ts';
+import {
+  bySession,
+  byToken,
+  endOwnSession,
+  identify,
+  isKnownDevice,
+  pendingOf,
+  rememberDevice,
+  startPending,
+  startSession,
+} from '../identity.ts';
+import { openPath } from '../path.ts';
+import { addLogin, endLogin, findLogin } from '../sessions.ts';
+import { confirmSignUp, startSignUp } from '../sign-up.ts';
+import { buildWholeTree } from '../sync.ts';
+import { language, toLanguageCode } from '../texts.ts';
+import { countTry, countWithin, forgive, type Limit, pause, takeBack } from '../throttle.ts';
+
+/** Log-in, sign-up, forgotten password and log-out. */
+export default openPath('account', { getUsers, weblogin, init, add, confirm, logout });
+
+const HOUR = 60 * 60;
+/** The form waits as long as it is told before it says that the try has failed. */
+const LONGEST_WAIT = 60;
+
+/** The accounts that the log-in form offers. Others would tell anybody who stands behind an address. */
+function getUsers(call: Call): AccountAnswer {
+  const asked = call.params.json('ac');
+  const emails = (Array.isArray(asked) ? asked.slice(0, 20) : []).map((entry) => String(entry?.uid ?? ''));
+  const users = emails.flatMap((email) => {
+    const user = findUser(call.service.db, email);
+    return user && isKnownDevice(call, user.userCode) ? [{ email, name: user.name, pic: user.picture }] : [];
+  });
+  return { success: true, users };
+}
+
+/** An unknown address and a wrong password get the same answer after the same time. */
+async function weblogin(call: Call): Promise<AccountAnswer> {
+  const { db } = call.service;
+  const email = call.params.text('email');
+  const { account, source } = logInLimits(call, email);
+  const limits = [...account, source];
+  const wait = countTry(db, limits);
+  if (wait > 0) return { success: false, timeout: wait };
+
+  const user = findUser(db, email);
+  const aid = call.params.flag('enc') ? logInByToken(call, user) : await logInByPassword(call, user);
+  if (!user || !aid) return { success: false, timeout: pause(db, limits) };
+  for (const limit of account) forgive(db, limit);
+  // Logging in to one's own account doesn't clear the way for guessing others'.
+  takeBack(db, source);
+  return { success: true, aid };
+}
+
+async function logInByPassword(call: Call, user: User | undefined): Promise<string | undefined> {
+  const isRight = await call.service.passwords.isRight(call.params.text('pw'), user?.password);
+  return user && isRight ? enter(call, user) : undefined;
+}
+
+/** A phone keeps the token of a remembered account and logs in with it. */
+function logInByToken(call: Call, user: User | undefined): string | undefined {
+  const token = call.params.text('pw');
+  const login = findLogin(call.service.db, token);
+  if (!user || login?.userCode !== user.userCode || login.device !== 'phone') return undefined;
+  startSession(call, login);
+  return token;
+}
+
+/** Follows a log-in and brings the whole tree. The session says who has logged in; the address must be his. */
+function init(call: Call): AccountAnswer {
+  const { db } = call.service;
+  const user = findUser(db, call.params.text('email'));
+  if (!user) throw new Refused();
+  if (bySession(call)?.user.userCode !== user.userCode) {
+    const token = byToken(call);
+    if (token?.user.userCode !== user.userCode) throw new Refused();
+    startSession(call, token.login);
+  }
+  const lang = language(toLanguageCode(user.langCode) ?? 1);
+  const isNewer = lang.version !== call.params.value('langVersion');
+  return { success: true, config: isNewer ? { lang } : {}, sync: buildWholeTree(db, user.userCode) };
+}
+
+/** A sign-up, a forgotten password and a new one: all wait for the code, and none tells whether there is an account. */
+async function add(call: Call): Promise<AccountAnswer> {
+  const { service, params, http, languages } = call;
+  const [email, password] = [params.text('email'), params.text('pw')];
+  if (!isEmail(email) || password.length < 4 || password.length > 200) throw new Refused();
+  const wait =
+    countWithin(service.db, `codes from ${http.request.ip}`, 30, HOUR) ||
+    countWithin(service.db, `codes for ${emailKey(email)}`, 5, 24 * HOUR);
+  if (wait > 0) return { success: false, timeout: Math.min(wait, LONGEST_WAIT) };
+  startPending(call, await startSignUp(service, email, password, languages));
+  return { success: true };
+}
+
+async function confirm(call: Call): Promise<AccountAnswer> {
+  const { service, params, languages } = call;
+  const claim = {
+    token: pendingOf(call),
+    email: params.value('email'),
+    code: params.text('confirmationCode'),
+    password: params.text('pw'),
+  };
+  const confirmed = await confirmSignUp(service, claim, languages);
+  if (!('user' in confirmed)) {
+    return confirmed.invalid ? { success: false, status: 'invalid', count: confirmed.failures } : { success: false };
+  }
+  const { user, newUser } = confirmed;
+  // A new account goes on in the language that the page speaks already.
+  const config = newUser ? {} : { lang: language(toLanguageCode(user.langCode) ?? 1) };
+  return { success: true, aid: enter(call, user), newUser, config, sync: buildWholeTree(service.db, user.userCode) };
+}
+
+/** Also succeeds when there is nothing left to end. Only the account's own session can delete it. */
+function logout(call: Call): Answer {
+  const { db, pictures } = call.service;
+  const identity = identify(call);
+  if (call.params.flag('deleteAccount')) {
+    if (!identity) return { success: false, code: 0 };
+    if (identity.user.userCode === PREVIEW_USER) throw new Refused();
+    deleteUser(db, identity.user);
+    pictures.remove('user', identity.user.picture);
+  }
+  if (identity) {
+    endLogin(db, identity.login);
+    endOwnSession(call);
+  }
+  return { success: true };
+}
+
+/** Answers the token of a new log-in. */
+function enter(call: Call, user: User): string {
+  const isPhone = call.params.text('deviceInfo').startsWith('app');
+  const { login, token } = addLogin(call.service.db, user.userCode, isPhone ? 'phone' : 'web');
+  startSession(call, login);
+  rememberDevice(call, user.userCode);
+  return token;
+}
+
+/** Who guesses is slowed down for this account at once, for others and from elsewhere after a while. */
+function logInLimits({ http }: Call, email: string): { account: Limit[]; source: Limit } {
+  const [key, ip] = [emailKey(email), http.request.ip];
+  return {
+    account: [
+      { source: `log-in of ${key} from ${ip}`, free: 0, longest: LONGEST_WAIT },
+      { source: `log-in of ${key}`, free: 20, longest: LONGEST_WAIT },
+    ],
+    source: { source: `log-in from ${ip}`, free: 20, longest: LONGEST_WAIT },
+  };
+}

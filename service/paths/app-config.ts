@@ -1,0 +1,71 @@
+import type { AppConfigAnswer, LanguageCode } from '../../src/net/protocol.ts';
+import { findUser, getUser, type User } from '../accounts.ts';
+import { appConfiguration } from '../app-config.ts';
+import { type Call, Refused } from '../calls.ts';
+import { seconds } from '../database.ts';
+import { endOwnSession, identify, startSession } from '../identity.ts';
+import { openPath } from '../path.ts';
+import { userConfig } from '../people.ts';
+import { hashToken } from '../secrets.ts';
+import { addLogin } from '../sessions.ts';
+import { buildWholeTree } from '../sync.ts';
+import { acceptedLanguage, acceptedTags, language, toLanguageCode } from '../texts.ts';
+import { newVersionFor } from '../versions.ts';
+
+/** The first request of every start: settings, code lists and texts, and to those who are logged in their tree. */
+export default openPath('bin/appConfig', (call): AppConfigAnswer => {
+  const { params } = call;
+  if (params.text('action') === 'insert') return seeAs(call);
+
+  const status = params.number('appStatus') ?? 0;
+  if (status === 0 || status === 1) {
+    // A log-out without a connection has left it.
+    endOwnSession(call);
+    return configure(call);
+  }
+  if (params.flag('autoLogin')) return logInByAddress(call);
+  const user = identify(call)?.user;
+  if (!user) return { success: false, code: 0 };
+  return { ...configure(call, user), sync: buildWholeTree(call.service.db, user.userCode) };
+});
+
+function configure({ params, service, ...call }: Call, user?: User): AppConfigAnswer {
+  const deviceLanguage = params.value('accept-language');
+  const tags = deviceLanguage === undefined ? call.languages : acceptedTags(deviceLanguage);
+  const langCode = toLanguageCode(params.number('langCode')) ?? acceptedLanguage(tags);
+  if (user) rememberLanguage(service.db, user, langCode);
+
+  const lang = language(langCode);
+  const config = appConfiguration(langCode, tags, service.settings.tracking);
+  if (lang.version !== params.value('langVersion')) config.lang = lang;
+  return { success: true, config, newVersion: newVersionFor(params.value('clientVersion')) };
+}
+
+/** The service writes to him in the language that he last used. */
+function rememberLanguage(db: Call['service']['db'], user: User, langCode: LanguageCode): void {
+  if (user.langCode === langCode) return;
+  db.run('UPDATE users SET langCode = ? WHERE userCode = ?', langCode, user.userCode);
+}
+
+/** A link that logs in: its value was made for one user and works for a limited time, after a reload as well. */
+function logInByAddress(call: Call): AppConfigAnswer {
+  const { db } = call.service;
+  const sql = 'SELECT userCode FROM autoLogins WHERE value = ? AND expires > ?';
+  const found = db.get<User>(sql, hashToken(call.params.text('uid')), seconds());
+  const user = found && getUser(db, found.userCode);
+  if (!user) return { success: false, code: 0 };
+  const { login, token } = addLogin(db, user.userCode, 'web');
+  startSession(call, login);
+  return { ...configure(call, user), aid: token, sync: buildWholeTree(db, user.userCode) };
+}
+
+/** Who administers the service may look at the client as somebody else: by his code or his address. */
+function seeAs(call: Call): AppConfigAnswer {
+  const { db } = call.service;
+  if (identify(call)?.user.superUser !== 1) throw new Refused();
+  const uid = call.params.text('uid');
+  const user = /^\d+$/.test(uid) ? getUser(db, Number(uid)) : findUser(db, uid);
+  if (!user || user.deleted === 1) throw new Refused();
+  startSession(call, addLogin(db, user.userCode, 'web').login);
+  return { ...configure(call), userConfig: userConfig(user) };
+}

@@ -1,0 +1,80 @@
+import type { Answer, LanguageAnswer } from '../../src/net/protocol.ts';
+import { getUser } from '../accounts.ts';
+import { Refused, type UserCall } from '../calls.ts';
+import { userPath } from '../path.ts';
+import { userSettings } from '../people.ts';
+import { readCropInfo } from '../pictures.ts';
+import { language, toLanguageCode } from '../texts.ts';
+
+const LONGEST_NAME = 45;
+
+/** What users change about themselves. */
+export default userPath('userData', {
+  insert,
+  config,
+  changeLang,
+  position,
+  addPicture,
+  // There is one picture, so there is nothing to choose.
+  setDisplayPicture: () => ({ success: true }),
+  setDemo,
+});
+
+/** The name is only sent when it is another one. */
+function insert({ params, service: { db }, user }: UserCall): Answer {
+  if (!params.has('name')) return { success: true };
+  const name = params.text('name').trim();
+  if (name === '' || name.length > LONGEST_NAME) throw new Refused();
+  db.change((rev) => db.run('UPDATE users SET name = ?, rev = ? WHERE userCode = ?', name, rev, user.userCode));
+  return { success: true };
+}
+
+/** Without a value, the client decides by itself again. */
+function config({ params, service: { db }, user }: UserCall): Answer {
+  const name = params.text('config');
+  const text = params.value('value');
+  const allowed = Object.hasOwn(userSettings, name) ? userSettings[name]! : [];
+  const value = allowed.find((choice) => String(choice) === text);
+  if (allowed.length === 0 || (text !== undefined && value === undefined)) throw new Refused();
+  const settings = JSON.stringify({ ...JSON.parse(user.settings), [name]: value });
+  db.change((rev) =>
+    db.run('UPDATE users SET settings = ?, settingsRev = ? WHERE userCode = ?', settings, rev, user.userCode),
+  );
+  return { success: true };
+}
+
+function changeLang({ params, service: { db }, user }: UserCall): LanguageAnswer {
+  const langCode = toLanguageCode(params.number('langCode'));
+  if (!langCode) throw new Refused();
+  db.run('UPDATE users SET langCode = ? WHERE userCode = ?', langCode, user.userCode);
+  return { success: true, langObject: language(langCode) };
+}
+
+function position({ params, service: { db }, user }: UserCall): Answer {
+  const [lat, lng] = [params.number('lat'), params.number('lng')];
+  if (lat === undefined || lng === undefined || Math.abs(lat) > 90 || Math.abs(lng) > 180) throw new Refused();
+  if (lat === user.lat && lng === user.lng) return { success: true };
+  db.change((rev) =>
+    db.run('UPDATE users SET lat = ?, lng = ?, settingsRev = ? WHERE userCode = ?', lat, lng, rev, user.userCode),
+  );
+  return { success: true };
+}
+
+/** Without a file, the picture is removed. */
+async function addPicture({ params, file, service: { db, pictures }, user }: UserCall): Promise<Answer> {
+  const picture = file ? await pictures.add('user', file, readCropInfo(params.json('cropInfo'))) : null;
+  if (picture === undefined) throw new Refused();
+  const former = db.change((rev) => {
+    const { picture: stored } = getUser(db, user.userCode)!;
+    db.run('UPDATE users SET picture = ?, rev = ? WHERE userCode = ?', picture, rev, user.userCode);
+    return stored;
+  });
+  pictures.remove('user', former);
+  return { success: true };
+}
+
+/** Drops the sample item from the account. */
+function setDemo({ service: { db }, user }: UserCall): Answer {
+  db.change((rev) => db.run('UPDATE users SET sampleDroppedRev = ? WHERE userCode = ?', rev, user.userCode));
+  return { success: true };
+}

@@ -1,0 +1,65 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { build } from 'vite';
+import { expect, onTestFinished, test } from 'vitest';
+import { synced, TestClient, temporaryFolder } from './testing/client.ts';
+
+/** Inside the project, so that the built service finds its packages. */
+const OUTPUT = 'node_modules/.cache/korvalta-restart';
+
+async function start(dataFolder: string): Promise<{ process: ChildProcess; address: string; log: () => string }> {
+  const env = { ...process.env, KORVALTA_PORT: '0', KORVALTA_DATA: dataFolder, KORVALTA_PASSWORD_COST: '8' };
+  const service = spawn(process.execPath, [`${OUTPUT}/main.js`], { env });
+  onTestFinished(() => void service.kill('SIGKILL'));
+  let log = '';
+  for (const stream of [service.stdout, service.stderr]) stream.on('data', (text) => (log += text));
+  while (!log.includes('/outbox')) await Promise.race([once(service.stdout, 'data'), once(service, 'exit')]);
+  return { process: service, address: /http:\S+:\d+/.exec(log)![0], log: () => log };
+}
+
+async function codeInOutbox(address: string): Promise<string> {
+  const page = await (await fetch(`${address}/outbox`)).text();
+  return /\b(\d{3})\b(?=\. )/.exec(page)![1]!;
+}
+
+test('a killed service starts again with everything that it had answered, and stops when it is told to', async () => {
+  await build({ logLevel: 'silent', build: { ssr: 'service/main.ts', outDir: OUTPUT } });
+  const folder = temporaryFolder();
+  const first = await start(folder);
+  expect(first.log()).toContain('Log in as mia@example.org with the password korvalta');
+
+  const mia = new TestClient(first.address);
+  await mia.logIn('mia@example.org', 'korvalta');
+  const nora = new TestClient(first.address);
+  await nora.send('account', { action: 'add', email: 'nora@example.org', pw: 'abcd' });
+  const code = await codeInOutbox(first.address);
+
+  // The kill comes at any moment of this.
+  let answered = { name: 'Mia Sommer', sy_ts: 0 };
+  const rename = async () => {
+    for (let count = 0; ; count++) {
+      const name = `Mia ${count}`;
+      const { sync } = await mia.send('userData', { action: 'insert', name, sy_ts: 0 });
+      answered = { name, ...(synced({ success: true, sync }, 99) as { sy_ts: number }) };
+    }
+  };
+  const renaming = rename().catch(() => undefined);
+  setTimeout(() => first.process.kill('SIGKILL'), 300);
+  await renaming;
+  expect(answered.sy_ts).toBeGreaterThan(0);
+
+  const second = await start(folder);
+  const miaAgain = new TestClient(second.address);
+  for (const [name, value] of mia.cookies) miaAgain.cookies.set(name, value);
+  const tree = await miaAgain.send('treeData', { sy_ts: '' });
+  // The last request may have been done without its answer having come.
+  const next = `Mia ${Number(answered.name.slice(4)) + 1}`;
+  expect([answered.name, next]).toContain(synced(tree, 0)?.name);
+  expect((synced(tree, 99) as { sy_ts: number }).sy_ts).toBeGreaterThanOrEqual(answered.sy_ts);
+  const confirmation = { action: 'confirm', email: 'nora@example.org', confirmationCode: code, pw: 'abcd' };
+  expect(await new TestClient(second.address).send('account', confirmation)).toMatchObject({ newUser: true });
+
+  const ended = once(second.process, 'exit');
+  second.process.kill('SIGTERM');
+  expect(await ended).toEqual([0, null]);
+}, 60_000);

@@ -1,0 +1,31 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { Database } from './database.ts';
+import { Outbox } from './outbox.ts';
+import { Pictures } from './pictures.ts';
+import { ConfirmationCodes, Passwords } from './secrets.ts';
+import type { Settings } from './settings.ts';
+
+/** What the answers to requests work with: everything that one data folder holds. */
+export class Service {
+  readonly settings: Settings;
+  readonly db: Database;
+  readonly pictures: Pictures;
+  readonly passwords: Passwords;
+  readonly codes: ConfirmationCodes;
+  readonly outbox = new Outbox();
+
+  constructor(settings: Settings) {
+    const folder = settings.dataFolder;
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    this.settings = settings;
+    this.db = new Database(join(folder, 'korvalta.sqlite'));
+    this.pictures = new Pictures(join(folder, 'kvi'));
+    this.passwords = new Passwords(settings.passwordCost);
+    this.codes = new ConfirmationCodes(folder);
+  }
+
+  close(): void {
+    this.db.close();
+  }
+}

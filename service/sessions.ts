@@ -1,0 +1,67 @@
+import { type Database, seconds } from './database.ts';
+import { hashToken, randomToken } from './secrets.ts';
+
+export interface Login {
+  loginCode: number;
+  userCode: number;
+  /** A log-out ends the token of a browser; a phone keeps its own, for the list of remembered accounts. */
+  device: 'web' | 'phone';
+}
+
+const HOUR = 60 * 60;
+const DAY = 24 * HOUR;
+const SESSION_ENDS = 30 * DAY;
+const LOGIN_ENDS = 180 * DAY;
+
+/** Somebody has proved who he is. The token logs him in again without the password. */
+export function addLogin(db: Database, userCode: number, device: Login['device']): { login: Login; token: string } {
+  const token = randomToken();
+  const time = seconds();
+  const row = { userCode, device, token: hashToken(token), createTime: time, useTime: time };
+  return { login: { loginCode: db.insert('logins', row), userCode, device }, token };
+}
+
+export function findLogin(db: Database, token: string): Login | undefined {
+  const login = db.get<Login & { useTime: number }>('SELECT * FROM logins WHERE token = ?', hashToken(token));
+  if (!login || login.useTime < seconds() - LOGIN_ENDS) return undefined;
+  return login;
+}
+
+/** Answers what the browser keeps in its cookie. */
+export function openSession(db: Database, login: Login): string {
+  const session = randomToken();
+  const time = seconds();
+  db.transaction(() => {
+    db.insert('sessions', { session: hashToken(session), loginCode: login.loginCode, useTime: time });
+    db.run('UPDATE logins SET useTime = ? WHERE loginCode = ?', time, login.loginCode);
+    db.run('DELETE FROM sessions WHERE useTime < ?', time - SESSION_ENDS);
+    db.run('DELETE FROM logins WHERE useTime < ?', time - LOGIN_ENDS);
+  });
+  return session;
+}
+
+/** Every use lets the session and its log-in last longer. */
+export function findSession(db: Database, session: string): Login | undefined {
+  const sql = `SELECT loginCode, userCode, device, sessions.useTime FROM sessions JOIN logins USING (loginCode) WHERE session = ?`;
+  const row = db.get<Login & { useTime: number }>(sql, hashToken(session));
+  const time = seconds();
+  if (!row || row.useTime < time - SESSION_ENDS) return undefined;
+  if (row.useTime < time - HOUR) {
+    db.run('UPDATE sessions SET useTime = ? WHERE session = ?', time, hashToken(session));
+    db.run('UPDATE logins SET useTime = ? WHERE loginCode = ?', time, row.loginCode);
+  }
+  return row;
+}
+
+export function endSession(db: Database, session: string): void {
+  db.run('DELETE FROM sessions WHERE session = ?', hashToken(session));
+}
+
+/** A log-out: nothing of this log-in works any more, and its phone gets no notices. */
+export function endLogin(db: Database, login: Login): void {
+  db.transaction(() => {
+    db.run('DELETE FROM sessions WHERE loginCode = ?', login.loginCode);
+    db.run('DELETE FROM pushDevices WHERE loginCode = ?', login.loginCode);
+    if (login.device === 'web') db.run('DELETE FROM logins WHERE loginCode = ?', login.loginCode);
+  });
+}

@@ -1,0 +1,53 @@
+/// <reference types="vite/client" />
+
+/** What belongs to an installation and not to the code. Each setting comes from an environment variable. */
+export interface Settings {
+  /** KORVALTA_HOST: the address to listen on. Other machines reach the service only when this is another than loopback. */
+  host: string;
+  /** KORVALTA_PORT */
+  port: number;
+  /** KORVALTA_DATA: the database, the pictures and the key of the confirmation codes. */
+  dataFolder: string;
+  /** KORVALTA_CLIENT: the built client. */
+  clientFolder: string;
+  /** KORVALTA_DEV (1 or 0): the client's pages come from the development server, one port further. */
+  development: boolean;
+  /** KORVALTA_TILES: the pattern of the map's tile addresses, as the client was built with. */
+  tileAddress: string;
+  /** KORVALTA_EMBEDDED_BY: the pages, by origin, that may show the client in a frame. */
+  embeddedBy: string;
+  /** KORVALTA_PASSWORD_COST: how much work it is to try a password. One more doubles it. */
+  passwordCost: number;
+  /** KORVALTA_TRACKING (1 or 0): clients report which pages are used. */
+  tracking: boolean;
+  /** KORVALTA_DEMO (1 or 0): a new database begins with the demonstration household. Without it: only on loopback. */
+  demonstration: boolean;
+  /** KORVALTA_DEMO_PASSWORD */
+  demonstrationPassword: string;
+  /** The address of the preview account, as the client was built with. */
+  previewEmail: string;
+}
+
+export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
+  const host = env.KORVALTA_HOST ?? '127.0.0.1';
+  return {
+    host,
+    port: Number(env.KORVALTA_PORT ?? 4300),
+    dataFolder: env.KORVALTA_DATA ?? 'data',
+    clientFolder: env.KORVALTA_CLIENT ?? 'dist/client',
+    development: env.KORVALTA_DEV === '1',
+    tileAddress: env.KORVALTA_TILES ?? import.meta.env.VITE_TILE_ADDRESS ?? '',
+    embeddedBy: env.KORVALTA_EMBEDDED_BY ?? '',
+    passwordCost: Number(env.KORVALTA_PASSWORD_COST ?? 15),
+    tracking: env.KORVALTA_TRACKING === '1',
+    demonstration: env.KORVALTA_DEMO === undefined ? isLoopback(host) : env.KORVALTA_DEMO === '1',
+    demonstrationPassword: env.KORVALTA_DEMO_PASSWORD ?? 'korvalta',
+    previewEmail: import.meta.env.VITE_PREVIEW_EMAIL ?? 'preview@korvalta.example',
+  };
+}
+
+/** Whether an address or a host name means this machine. */
+export function isLoopback(host: string): boolean {
+  const plain = host.replace(/^\[|\]$/g, '').replace(/^::ffff:/, '');
+  return plain === 'localhost' || plain === '::1' || /^127(\.\d{1,3}){3}$/.test(plain);
+}

@@ -1,0 +1,23 @@
+import type { SyncEntry, SyncEnvelope } from '../src/net/protocol.ts';
+import type { Database } from './database.ts';
+import { userConfigEntry, usersEntry } from './people.ts';
+import type { SyncRequest, SyncSubject } from './sync-subject.ts';
+
+/**
+ * The order in which the client applies them. The user's configuration comes before the items, since costs are split
+ * from his side: 0, 2, 1, 3, 4, 5, 13.
+ */
+const subjects: SyncSubject[] = [userConfigEntry, usersEntry];
+
+/** Everything that has changed for a user since his last answer. */
+export function buildSync(db: Database, request: SyncRequest): SyncEnvelope {
+  const revision = db.revision;
+  const data: SyncEntry[] = [{ code: 99, object: { sy_ts: revision } }];
+  if (revision > request.since) data.push(...subjects.flatMap((subject) => subject(db, request)));
+  return { force: false, data };
+}
+
+/** The whole tree, for a client that empties its own first. */
+export function buildWholeTree(db: Database, userCode: number): SyncEnvelope {
+  return { ...buildSync(db, { userCode, since: 0, messagesSince: 0 }), force: true };
+}

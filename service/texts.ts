@@ -1,0 +1,55 @@
+/// <reference types="vite/client" />
+import { createHash } from 'node:crypto';
+import type { Language, LanguageCode } from '../src/net/protocol.ts';
+import table from './texts/texts.tsv?raw';
+
+/** The languages in the order of their codes, which is also that of the table's columns. */
+const LANGUAGES = ['en', 'de', 'fr', 'es'];
+
+export const languageCodes: LanguageCode[] = [1, 2, 3, 4];
+
+const languages = readTable(table);
+
+export function language(langCode: LanguageCode): Language {
+  return languages.get(langCode)!;
+}
+
+/** A single text, for what the service itself writes. Values take the place of {0}, {1} … */
+export function text(langCode: LanguageCode, key: string, values: string[] = []): string {
+  const found = language(langCode).lang[key] ?? key;
+  return found.replace(/\{(\d+)\}/g, (placeholder, index) => values[index] ?? placeholder);
+}
+
+export function toLanguageCode(value: number | undefined): LanguageCode | undefined {
+  return languageCodes.find((code) => code === value);
+}
+
+/** The first of a browser's languages that the table has. */
+export function acceptedLanguage(tags: string[]): LanguageCode {
+  const known = tags.map((tag) => LANGUAGES.indexOf(tag.split('-')[0]!.toLowerCase())).find((index) => index >= 0);
+  return languageCodes[known ?? 0]!;
+}
+
+/** The tags of an "Accept-Language" header, the preferred one first. */
+export function acceptedTags(header: string | undefined): string[] {
+  const entries = (header ?? '').split(',').map((entry) => {
+    const [tag, quality] = entry.trim().split(/\s*;\s*q\s*=\s*/);
+    return { tag: tag ?? '', quality: quality === undefined ? 1 : Number(quality) || 0 };
+  });
+  const wanted = entries.filter(({ tag, quality }) => /^[a-z]{2,3}(-[a-z\d]{2,8})*$/i.test(tag) && quality > 0);
+  return wanted.sort((first, second) => second.quality - first.quality).map(({ tag }) => tag);
+}
+
+/** One row a text: key, what its placeholders hold, and the text in each language. */
+function readTable(rows: string): Map<LanguageCode, Language> {
+  const [, ...texts] = rows.trimEnd().split(/\r?\n/);
+  const cells = texts.map((row) => row.split('\t'));
+  return new Map(
+    languageCodes.map((langCode) => {
+      const lang = Object.fromEntries(cells.map((row) => [row[0]!, row[langCode + 1]!]));
+      // The client keeps the texts until the version is another one.
+      const version = createHash('sha256').update(JSON.stringify(lang)).digest('hex').slice(0, 12);
+      return [langCode, { langCode, version, lang }];
+    }),
+  );
+}

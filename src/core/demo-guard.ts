@@ -1,0 +1,34 @@
+import { sameCode } from '../base/code.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { SAMPLE_ITEM_CODE } from './active-item.ts';
+import { alert } from './alert.ts';
+import { App } from './app.ts';
+import { textMarkup } from './texts.ts';
+
+/** Whether nothing may be changed now: before the log-in, and in the sample item. Unless `silent`, the user is told. */
+export function checkDemo(silent = false): boolean {
+  const { superUser, appStatus, activeItemCode } = App.config;
+  if (superUser) return false;
+  if (appStatus < 2) {
+    if (!silent) offerLogIn();
+    return true;
+  }
+  if (!sameCode(activeItemCode, SAMPLE_ITEM_CODE)) return false;
+  if (!silent) alert({ title: textMarkup('app.demo.save.title'), msg: textMarkup('app.demo.save.msg') });
+  return true;
+}
+
+function offerLogIn(): void {
+  const answer = (yes: boolean): void => {
+    if (!yes) return;
+    const anim = { type: 'cube', direction: 'right' } as const;
+    dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelWebWelcome', anim });
+    lookup('StoreViewHistory').clearHistory();
+  };
+  alert({
+    title: textMarkup('demo.title'),
+    msg: textMarkup('create.item.demo.msg'),
+    force: true,
+    returnFunction: { fn: (given) => answer(given === 'yes') },
+  });
+}

@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest';
+import { BrowserDevice } from './browser-device.ts';
+
+test('Escape goes back, unless a field or a dialog takes it', async () => {
+  const browser = new BrowserDevice();
+  const back = vi.fn();
+  browser.addListener('backbutton', back);
+  browser.start();
+  browser.start();
+  const press = (key: string): boolean =>
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+
+  press('Enter');
+  document.body.addEventListener('keydown', (event) => event.preventDefault(), { once: true });
+  press('Escape');
+  press('Escape');
+  await vi.waitFor(() => expect(back).toHaveBeenCalled());
+  expect(back).toHaveBeenCalledOnce();
+});
+
+test('opens addresses of the web outside the client, and none that runs code', () => {
+  const browser = new BrowserDevice();
+  const opened: [string, string][] = [];
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    opened.push([this.href, this.target]);
+  });
+  for (const address of ['https://korvalta.example/contact', 'mailto:a@b.example', 'javascript:alert(1)', 'data:,x']) {
+    browser.openAddress(address);
+  }
+  click.mockRestore();
+  expect(opened).toEqual([
+    ['https://korvalta.example/contact', '_blank'],
+    ['mailto:a@b.example', ''],
+  ]);
+});

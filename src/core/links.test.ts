@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { registerFake } from '../base/registry-fake.ts';
+import { App } from './app.ts';
+import { setAppStatus } from './app-status.ts';
+import { BrowserDevice } from './device/browser-device.ts';
+import { useDevice } from './device/device.ts';
+import { FakeDevice } from './device/fake-device.ts';
+import { UniversalLinks } from './links.ts';
+import { memoryLog } from './log.ts';
+import { MemoryStorage } from './memory-storage.ts';
+import type { ServerRequest } from './neighbours.ts';
+
+const PAGE = 'https://korvalta.example/app';
+const items = [{ itemCode: 47, itemCodePublic: 'pub47' }];
+const showView = vi.fn();
+const instructions = { showMessages: vi.fn(), hideMessage: vi.fn() };
+const synchronize = vi.fn<(request: ServerRequest) => void>();
+const addHistory = vi.fn();
+
+beforeEach(() => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  vi.stubGlobal('history', {
+    pushState: (_state: unknown, _title: string, url: string) => openPage(url),
+  });
+  registerFake('controllerViews', { showView } as never);
+  registerFake('controllerInstructions', instructions);
+  registerFake('viewport', { onItemtap: vi.fn() } as never);
+  registerFake('StoreViewHistory', { add: addHistory } as never);
+  registerFake('TreeStore', {
+    itemList: items,
+    synchronize,
+    getItem: (code: string, field: 'itemCodePublic') => items.find((item) => item[field] === code),
+  } as never);
+  useDevice(new BrowserDevice());
+  App.config.pausing = false;
+  setAppStatus(0);
+  UniversalLinks.initialized = false;
+});
+afterEach(() => {
+  vi.clearAllMocks();
+  vi.unstubAllGlobals();
+});
+
+function openPage(address: string): void {
+  const { href, origin, pathname } = new URL(address);
+  vi.stubGlobal('location', { href, origin, pathname });
+}
+
+function start(address: string): void {
+  openPage(address);
+  UniversalLinks.init();
+}
+
+describe('a link in the address of the page', () => {
+  test('waits for the log-in and the home list, is followed once and leaves the address', () => {
+    start(`${PAGE}?i=ext9&item=pub47&tid=5`);
+    UniversalLinks.handleLink();
+    setAppStatus(2);
+    UniversalLinks.handleLink();
+    expect(synchronize).not.toHaveBeenCalled();
+    UniversalLinks.onHomeActive();
+    UniversalLinks.handleLink();
+    expect(synchronize).toHaveBeenCalledOnce();
+    const request = synchronize.mock.lastCall?.[0];
+    expect(request).toMatchObject({
+      url: 'itemUserData',
+      params: { action: 'accept', itemCodeExternal: 'ext9', tid: '5' },
+    });
+    expect(showView).not.toHaveBeenCalled();
+    expect(location.href).toBe(PAGE);
+
+    expect(instructions.showMessages).toHaveBeenCalledOnce();
+    request?.callbackFunction?.({ success: true });
+    expect(instructions.hideMessage.mock.lastCall?.[0]).toMatchObject({ id: 'itemInvitation' });
+    expect(instructions.showMessages).toHaveBeenCalledTimes(2);
+  });
+
+  test('after a log-out it waits for the next user', () => {
+    setAppStatus(2);
+    start(PAGE);
+    UniversalLinks.onHomeActive();
+    setAppStatus(0);
+    UniversalLinks.setGlobalURL(`${PAGE}?item=pub47`);
+    UniversalLinks.handleLink();
+    expect(showView).not.toHaveBeenCalled();
+  });
+
+  test.each([
+    ['item=pub47', 'panelItem'],
+    ['item=nowhere', undefined],
+    ['view=notificationEmail', 'panelSubNotification'],
+    ['view=other', undefined],
+    ['tid=5', undefined],
+  ])('%s shows %s and is done with', (query, view) => {
+    setAppStatus(2);
+    start(`${PAGE}?${query}`);
+    UniversalLinks.onHomeActive();
+    expect(showView.mock.lastCall?.[0].view).toBe(view);
+    expect(addHistory).toHaveBeenCalledTimes(view === 'panelItem' ? 1 : 0);
+    expect(UniversalLinks.getGlobalURL()).toBe(PAGE);
+  });
+
+  test('a log-in by address survives it, and is never in the log', () => {
+    setAppStatus(2);
+    start(`${PAGE}?autoLogin=k9x7&item=pub47`);
+    UniversalLinks.onHomeActive();
+    expect(location.href).toBe(`${PAGE}?autoLogin=k9x7`);
+    expect(memoryLog.records.map(({ data }) => data.message).join()).not.toContain('k9x7');
+  });
+});
+
+test('a link that reaches a phone is followed with the next resume', () => {
+  const phone = new FakeDevice();
+  useDevice(phone);
+  setAppStatus(2);
+  UniversalLinks.init();
+  UniversalLinks.onHomeActive();
+  phone.fireEvent('universalLink', { url: `${PAGE}?item=pub47` });
+  expect(showView).not.toHaveBeenCalled();
+  App.config.pausing = true;
+  UniversalLinks.handleLink();
+  expect(showView).not.toHaveBeenCalled();
+  App.config.pausing = false;
+  UniversalLinks.handleLink();
+  expect(showView).toHaveBeenCalledOnce();
+});

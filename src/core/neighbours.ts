@@ -1,0 +1,57 @@
+import type { Code } from '../base/code.ts';
+import type { Observable } from '../base/observable.ts';
+import type { InstructionMessage, MessageDefaults } from './instruction-message.ts';
+
+/**
+ * Names that are called already and have no owner yet, with just the operations called: when the owner comes, its
+ * line here goes.
+ */
+declare module '../base/registry.ts' {
+  interface Controllers {
+    controllerInstructions: {
+      messageIsShowing: boolean;
+      initComponent(): void;
+      showMessages(options: { messages: InstructionMessage | InstructionMessage[]; defaults?: MessageDefaults }): void;
+      hideMessage(options: { id: string | number }): void;
+      hideShownMessage(): void;
+      /** Takes away what isn't forced. */
+      abort(): void;
+    };
+    /** Message boxes of the service. */
+    controllerMessages: { showMessages(options: { messages: object[] }): void };
+    controllerContacts: {
+      initComponent(): void;
+      sync(options: { force?: boolean; silent?: boolean; callback: (success: boolean) => void }): void;
+    };
+    controllerInAppNotification: Observable<{ switchOnInAppTap: [] }> & {
+      enableInAppMessages(options: { enabled: boolean }): void;
+    };
+    controllerProfile: {
+      setConfig(options: { params: { config: string; value: unknown } }): void;
+    };
+    controllerItemTracking: {
+      initComponent(): void;
+      stopTracking(options: { params: { abortAll?: boolean; itemCode?: Code } }): void;
+    };
+    /** Cost entries that wait for a connection. */
+    OfflineItems: { initStore(): void };
+    MapHelper: {
+      /** Loads the map where it is missing. */
+      loadMaps(): void;
+    };
+  }
+}
+
+export interface ServerRequest {
+  url: string;
+  method?: 'GET' | 'POST';
+  params?: Record<string, unknown>;
+  wait?: object | string | boolean;
+  backgroundRequest?: boolean;
+  emergency?: boolean;
+  /** Sends the log-in along. */
+  resume?: boolean;
+  commonUrl?: boolean;
+  ignoreResponse?: boolean;
+  callbackFunction?: (answer: { success: boolean; code?: Code }) => void;
+}

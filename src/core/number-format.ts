@@ -1,0 +1,42 @@
+/** Numbers as text: in a locale's own way, or grouped by given marks. Knows no settings. */
+export interface NumberMarks {
+  decimal: string;
+  thousands: string;
+}
+
+const formats = new Map<string, Intl.NumberFormat>();
+
+function numberFormat(locale: string, decimals: number): Intl.NumberFormat {
+  const key = `${locale} ${decimals}`;
+  let format = formats.get(key);
+  if (!format) {
+    format = new Intl.NumberFormat(locale, { minimumFractionDigits: decimals, maximumFractionDigits: decimals });
+    formats.set(key, format);
+  }
+  return format;
+}
+
+/** Fails with a RangeError for a locale that is none. */
+export function writeNumberInLocale(value: number, decimals: number, locale: string): string {
+  return numberFormat(locale, decimals).format(value);
+}
+
+export function writeNumber(value: number, decimals: number, marks: NumberMarks): string {
+  const [whole, fraction] = numberFormat('en-US', decimals).format(Math.abs(value)).split('.');
+  const sign = value < 0 ? '-' : '';
+  return sign + (whole as string).replaceAll(',', marks.thousands) + (fraction ? marks.decimal + fraction : '');
+}
+
+/** What stands between the whole part and the decimals; a comma where no locale says otherwise. */
+export function decimalMark(locale: string): string {
+  if (!locale) return ',';
+  try {
+    return (
+      numberFormat(locale, 1)
+        .formatToParts(0.1)
+        .find(({ type }) => type === 'decimal')?.value ?? ','
+    );
+  } catch {
+    return ',';
+  }
+}

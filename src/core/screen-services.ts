@@ -1,0 +1,81 @@
+import type { Component } from '../base/component.ts';
+import { DelayedTask } from '../base/delayed-task.ts';
+import type { ScreenServices, WaitingOptions } from '../base/panel-lifecycle.ts';
+import { dispatch, isRegistered, lookup, register } from '../base/registry.ts';
+import { alert } from './alert.ts';
+import { removeFocus } from './focus.ts';
+import { getLocalConfig, setLocalConfig } from './local-config.ts';
+import { logDebug } from './log.ts';
+import { textMarkup } from './texts.ts';
+
+/** What every screen asks of the application around it. */
+const services: ScreenServices = {
+  ask(titleKey, textKey, answer) {
+    let isAnswered = false;
+    const answerOnce = (yes: boolean): void => {
+      if (!isAnswered) answer(yes);
+      isAnswered = true;
+    };
+    alert({
+      title: textMarkup(titleKey),
+      msg: textMarkup(textKey),
+      ui: 'decline',
+      // A button closes the question before it answers.
+      onCreateCallback: (panel: Component) =>
+        panel.addListener('destroy', () => new DelayedTask(() => answerOnce(false)).delay(0)),
+      returnFunction: { fn: (given) => answerOnce(given === 'yes') },
+    });
+  },
+
+  tell(titleKey, textKey) {
+    alert({ title: textMarkup(titleKey), msg: textMarkup(textKey) });
+  },
+
+  showFieldErrors(errors) {
+    const messages = errors.map(({ titleKey, textKey, target }) => ({
+      title: { text: textMarkup(titleKey) },
+      text: textMarkup(textKey),
+      showByEl: target ?? (false as const),
+    }));
+    const defaults = { highlight: 'box', ui: 'decline' } as const;
+    dispatch({ controller: 'controllerInstructions', action: 'showMessages', messages, defaults });
+  },
+
+  removeFocus,
+
+  showWait(target: HTMLElement, { transparent, text }: WaitingOptions) {
+    dispatch({ controller: 'controllerApp', action: 'showWait', wait: { target, transparent, text } });
+  },
+
+  hideWait(target: HTMLElement) {
+    dispatch({ controller: 'controllerApp', action: 'hideWait', target });
+  },
+
+  showProgress: (target: HTMLElement) => lookup('viewport').showProgress(target),
+
+  goBack: (refresh?: boolean) => lookup('StoreViewHistory').goBack(refresh),
+
+  clearMenuSelection() {
+    lookup('viewport').showMenu(true);
+  },
+
+  guardLeaving(mayLeave) {
+    const releases: (() => void)[] = [];
+    if (isRegistered('viewport')) {
+      releases.push(lookup('viewport').addListener('cardSwitchProceed', () => mayLeave('menu')));
+    }
+    if (isRegistered('controllerInAppNotification')) {
+      const notices = lookup('controllerInAppNotification');
+      releases.push(notices.addListener('switchOnInAppTap', () => mayLeave('notice')));
+    }
+    return () => {
+      for (const release of releases) release();
+    };
+  },
+
+  getLocalConfig,
+  setLocalConfig,
+  logDebug: (message: string, ...details: unknown[]) => logDebug(message, details[0]),
+};
+
+register('screenServices', services);

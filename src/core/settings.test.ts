@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { holdClock } from '../base/clock.ts';
+import { App, type UserConfiguration } from './app.ts';
+import { getDemoConfig } from './hints.ts';
+import { getLocalConfig, setLocalConfig } from './local-config.ts';
+import { MemoryStorage } from './memory-storage.ts';
+import { getServerTime, getTranslatedClientServerTime, setServerTime } from './server-time.ts';
+import { getConfig } from './settings.ts';
+import { MandantConfig } from './tenant.ts';
+import { getUrl, URLHelper } from './urls.ts';
+
+const user = { userCode: 7, name: 'Ann', toolbarDocked: 'bottom', formatDate: 'M/d/yy', demo: 1 } as UserConfiguration;
+
+beforeEach(() => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  App.config.userConfig = { ...user };
+  MandantConfig.reset();
+});
+afterEach(() => holdClock());
+
+test.each([
+  ['toolbarDocked', 'top'],
+  ['formatDate', 'M/d/yy'],
+  ['isTrackingActive', true],
+  ['colorCosts', '#e9967a'],
+  ['nowhere', null],
+])('the setting %s is found where it stands', (name, expected) => {
+  App.config.itemTracking.isTrackingActive = true;
+  expect(getConfig(name)).toBe(expected);
+});
+
+test('the local configuration keeps each entry for itself', () => {
+  setLocalConfig('panelItems', { sort: 'name' });
+  setLocalConfig('vexa', { dev: true });
+  expect(getLocalConfig('panelItems')).toEqual({ sort: 'name' });
+  expect(getLocalConfig('itemForm')).toEqual({});
+});
+
+test('a hint is shown once, and only to those who want hints unless it is forced', () => {
+  expect([getDemoConfig('first'), getDemoConfig('first')]).toEqual([false, true]);
+  App.config.userConfig = { ...user, demo: 0 };
+  expect([getDemoConfig('second'), getDemoConfig('second', '3.1', 'new')]).toEqual([true, false]);
+  expect([getDemoConfig('third', '3.0', 'new'), getDemoConfig('third', undefined, true)]).toEqual([true, false]);
+  App.config.userConfig = { ...user };
+  MandantConfig.setConfig('hasHints', 0);
+  expect([getDemoConfig('fourth'), getDemoConfig('fourth', undefined, true)]).toEqual([true, false]);
+});
+
+test('the difference to the clock of the service is kept for a start without it', () => {
+  holdClock(new Date(2024, 2, 10, 9, 1, 30));
+  setServerTime('2024-03-10 09:00:00');
+  expect(App.config.serverTimeDiff).toBe(90_000);
+  expect(getServerTime()).toEqual(new Date(2024, 2, 10, 9, 0, 0));
+  expect(getTranslatedClientServerTime(new Date(0), true)).toEqual(new Date(90_000));
+  App.config.serverTimeDiff = 0;
+  setServerTime('', true);
+  expect(App.config.serverTimeDiff).toBe(90_000);
+});
+
+test.each([
+  ['countryCodes', true, false, '/app/1.8/countryCodes'],
+  ['countryCodes', true, true, '/app/common/countryCodes'],
+  ['kvi/item/1.jpg', true, false, '/kvi/item/1.jpg'],
+  ['kvi/item/1.jpg', false, false, 'https://korvalta.example/kvi/item/1.jpg'],
+  ['countryCodes', false, false, 'https://korvalta.example/app/1.8/countryCodes'],
+])('%s, relative %s, common %s: %s', (path, serverRelativPath, common, expected) => {
+  Object.assign(App.config, { server: 'korvalta.example/', serverRelativPath });
+  expect(getUrl(path, common)).toBe(expected);
+});
+
+test.each([
+  ['i', 'https://x/?a=1&i=a%20b%26c&view=items#i=no', 'a b&c'],
+  ['view', 'https://x/?view=a&view=b#end', 'b'],
+  ['i', 'https://x/?id=5', undefined],
+  ['i', 'https://x/?i=%E0%A4%A', '%E0%A4%A'],
+])('the parameter %s of %s', (name, address, expected) => {
+  expect(URLHelper.get(name, address)).toBe(expected);
+});

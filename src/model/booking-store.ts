@@ -1,0 +1,172 @@
+import { now } from '../base/clock.ts';
+import { type Code, sameCode } from '../base/code.ts';
+import { sortBy } from '../base/collection.ts';
+import { type BookedHours, sumBookedHours } from './booked-hours.ts';
+import { BLOCKED, ModelShares } from './booking.ts';
+import { type Availability, findConflicts } from './booking-conflicts.ts';
+import { BookingTimeline, isOrdinary, type Placed } from './booking-timeline.ts';
+import { ItemStore, type ItemStoreConfig } from './item-store.ts';
+import { RepeatRule } from './repeat-rule.ts';
+
+/** Among bookings that end together a balance record comes first, then blocked time. */
+const ORDER = [{ property: 'toDate' }, { property: 'bookingType', direction: 'DESC' }] as const;
+
+export type BookingFilter = (record: ModelShares) => boolean;
+
+/**
+ * An item's bookings. Beside each repeating booking that has begun stand records for its later occurrences up to
+ * now, and for the next one; they are as old as the last load.
+ */
+export class ItemStoreBooking extends ItemStore<ModelShares> {
+  private loadTime = 0;
+  private lastTimeline?: BookingTimeline;
+  private withPast?: readonly ModelShares[];
+
+  constructor(config: ItemStoreConfig = {}) {
+    super(ModelShares, ORDER, config);
+    if (config.data) this.updateData(config.data);
+  }
+
+  /** Occurrences that are over wait until somebody asks for all bookings: there may be thousands. */
+  protected override complete(records: readonly ModelShares[]): readonly ModelShares[] {
+    this.loadTime = now();
+    this.lastTimeline = undefined;
+    this.withPast = undefined;
+    return this.withOccurrences(records, this.loadTime, Number.POSITIVE_INFINITY);
+  }
+
+  override get items(): readonly ModelShares[] {
+    this.withPast ??= this.withOccurrences(this.records, Number.NEGATIVE_INFINITY, this.loadTime);
+    return this.withPast;
+  }
+
+  /** Adds those that end at the first time or later, and before the second. */
+  private withOccurrences(records: readonly ModelShares[], from: number, to: number): readonly ModelShares[] {
+    const ghosts = this.rawData
+      .filter((record) => record.isInterval() && Number(record.data.fromDate) <= this.loadTime)
+      .flatMap((series) => getBegunOccurrences(series, from, to, this.loadTime));
+    return ghosts.length > 0 ? sortBy([...records, ...ghosts], this.sorters) : records;
+  }
+
+  private get timeline(): BookingTimeline {
+    this.lastTimeline ??= new BookingTimeline(this.records);
+    return this.lastTimeline;
+  }
+
+  /**
+   * The bookings that start between two dates, occurrences one by one; when there are none, whether any comes later.
+   * Without a first date it's the one that runs at the second.
+   */
+  getEntriesBetween(from: Date | undefined, to: Date, filter: BookingFilter = () => true): ModelShares[] | boolean {
+    return from ? this.getEntriesFrom(from, to, filter) : this.getEntryAt(to, filter);
+  }
+
+  private getEntriesFrom(from: Date, to: Date, filter: BookingFilter): ModelShares[] | boolean {
+    const found: Placed[] = [];
+    let hasLater = false;
+    for (const { record, place } of this.timeline.series) {
+      const { interval_end } = record.data;
+      if ((interval_end && interval_end < from) || !filter(record)) continue;
+      const entries = record.getEntryBetween(from, to);
+      if (Array.isArray(entries)) found.push(...entries.map((entry) => ({ record: entry, place })));
+      else hasLater ||= entries === true;
+    }
+    for (const { record, place, from: start } of this.timeline.startingFrom(from.getTime())) {
+      const isLater = start >= to.getTime();
+      if (isLater && (hasLater || found.length > 0)) break;
+      if (!filter(record)) continue;
+      if (isLater) hasLater = true;
+      else found.push({ record: record.copy(), place });
+    }
+    return found.length > 0 ? inOrderOfStart(found) : hasLater;
+  }
+
+  private getEntryAt(to: Date, filter: BookingFilter): ModelShares[] | boolean {
+    const time = to.getTime();
+    const series = this.timeline.series.filter(({ record }) => filter(record));
+    const singles = [...this.timeline.around({ from: time, to: time })].filter(({ record }) => filter(record));
+    for (const { record } of [...series, ...singles].sort((first, second) => first.place - second.place)) {
+      const entry = record.getEntryBetween(undefined, to);
+      if (typeof entry === 'object') return [entry].flat();
+    }
+    return series.length > 0;
+  }
+
+  /** What stands in the way of a wanted period, and what it leaves free. A booking that is changed isn't in its own way. */
+  checkAvailability(
+    interval: Code,
+    fromDate: Date,
+    toDate: Date,
+    interval_end?: Date | null,
+    ignoredCode?: Code,
+    expand = false,
+  ): Availability {
+    const wanted = { interval, fromDate, toDate, interval_end: interval_end ?? undefined };
+    return findConflicts(this.timeline, wanted, ignoredCode, expand);
+  }
+
+  /** The booking that runs now or comes next, of one member or of anybody. */
+  getFirstBooking(userCode?: Code | null, withoutBlocked = false): ModelShares | undefined {
+    const time = now();
+    for (let place = this.timeline.firstNotOver(time); place < this.records.length; place++) {
+      const record = this.records[place] as ModelShares;
+      if (withoutBlocked && record.data.bookingType === BLOCKED) continue;
+      if (!isOf(record, userCode)) continue;
+      if (record.isRunning() || Number(record.data.fromDate) > time) return record;
+    }
+    return undefined;
+  }
+
+  /** Ordinary bookings that are over, of one member or of everybody. */
+  getFinishedBookings(onlyUnclosed = false, userCode?: Code | null): ModelShares[] {
+    const { timeline } = this;
+    const candidates = onlyUnclosed ? timeline.unclosed : this.records.slice(0, timeline.firstNotOver(now()));
+    return candidates.filter(
+      (record) => isOrdinary(record) && Number(record.data.toDate) < now() && isOf(record, userCode),
+    );
+  }
+
+  getBookingsPerPersonAsObject(): BookedHours {
+    return sumBookedHours(this.items);
+  }
+
+  /** Of a series it's the stored booking. */
+  getBooking(shareCode: Code): ModelShares | undefined {
+    return this.getBy('shareCode', shareCode);
+  }
+
+  getGhostParent(shareCode: Code): ModelShares | false {
+    return this.getBooking(shareCode)?.copy() ?? false;
+  }
+
+  /** Blocked times that aren't over. */
+  getBlockedBookings(): ModelShares[] {
+    return this.records.filter(({ data }) => data.bookingType === BLOCKED && Number(data.toDate) > now());
+  }
+
+  getAllBookings(withBlocked = false): ModelShares[] {
+    return withBlocked ? [...this.items] : this.items.filter(({ data }) => data.bookingType !== BLOCKED);
+  }
+}
+
+function isOf(record: ModelShares, userCode: Code | null | undefined): boolean {
+  return !userCode || sameCode(record.data.userCode, userCode);
+}
+
+function inOrderOfStart(entries: Placed[]): ModelShares[] {
+  const start = ({ record }: Placed): number => Number(record.data.fromDate);
+  return entries
+    .sort((first, second) => start(first) - start(second) || first.place - second.place)
+    .map(({ record }) => record);
+}
+
+/** The later occurrences of a series that have begun by a time, and the next one, as far as they end in a range. */
+function getBegunOccurrences(series: ModelShares, from: number, to: number, time: number): ModelShares[] {
+  const ghosts: ModelShares[] = [];
+  for (const occurrence of RepeatRule.of(series.data).since(from - 1)) {
+    if (occurrence.to >= to) break;
+    if (occurrence.index > 0) ghosts.push(series.getOccurrence(occurrence));
+    if (occurrence.from > time) break;
+  }
+  return ghosts;
+}

@@ -1,0 +1,186 @@
+import { now } from '../base/clock.ts';
+import type { Code } from '../base/code.ts';
+import { type DataOf, DataRecord, dateField, numberField, textField, valueField, wholeField } from '../base/record.ts';
+import { writeDate } from '../core/date-format.ts';
+import { parseDate, SERVER_FORMAT } from '../core/dates.ts';
+import { sameCodes } from './people.ts';
+import { isRepeated, type Occurrence, overlaps, RepeatRule, type Span } from './repeat-rule.ts';
+import { balanceChangeOf } from './split-explanation.ts';
+import { splitUsage, type UsageExplanation } from './usage-split.ts';
+
+/** Kinds of bookings. */
+export const BOOKED = 0;
+/** The item can't be used. */
+export const BLOCKED = 1;
+/** Not a booking: here a balance period ends and the next begins. */
+export const BALANCE_RECORD = 99;
+
+const HOUR = 3_600_000;
+
+const minuteField = () => dateField((value) => parseDate(value as Date | string | undefined, 'Y-m-d H:i'));
+const secondField = () => dateField((value) => parseDate(value as Date | string | undefined));
+
+const bookingFields = {
+  id: minuteField(),
+  shareCode: wholeField(),
+  userCode: textField(),
+  fromDate: minuteField(),
+  toDate: minuteField(),
+  /** The name of the member who booked. */
+  driver: textField(),
+  /** Price of an hour. */
+  costsPer: numberField(),
+  prio: textField(),
+  /** 0, or how it repeats: 11 daily, 12 weekly. */
+  interval: wholeField(),
+  /** From here on no occurrence starts. */
+  interval_end: minuteField(),
+  status: wholeField(),
+  bookingType: wholeField(),
+  /** The zone that it was booked in, such as "Europe/Malta". */
+  timezone: textField(),
+  info: textField(),
+  sorter: textField(),
+  /** Who shares hours and cost. */
+  split: valueField<Code[] | undefined>(),
+  /** Who gets the money. Without a list the cost isn't split. */
+  splitReceiver: valueField<Code[] | undefined>(),
+  /** When the use was ended; none while it wasn't. */
+  closeTime: secondField(),
+  modifyTime: secondField(),
+  createTime: secondField(),
+};
+
+export type BookingData = DataOf<typeof bookingFields> & {
+  /** One occurrence of a repeating booking, with the code of the whole series. It is never sent. */
+  isGhost?: boolean;
+  splitExplaination?: UsageExplanation;
+  /** How much of a series a change or a removal takes. */
+  changeMode?: number;
+  deleteMode?: number;
+};
+
+const SPLIT_FIELDS = ['fromDate', 'toDate', 'split', 'splitReceiver', 'costsPer'];
+
+/** One booking of an item: somebody uses it, or nobody can, or a balance period ends. */
+export class ModelShares extends DataRecord<BookingData> {
+  static override readonly fields = bookingFields;
+  static override readonly required = ['fromDate', 'toDate'];
+
+  protected override initRecord(): void {
+    const { data } = this;
+    if (Number(data.userCode) > 0 && !data.split?.length) data.split = [data.userCode];
+    this.setSplitExplaination();
+  }
+
+  protected override afterFieldSet(name: string): void {
+    if (SPLIT_FIELDS.includes(name)) this.setSplitExplaination();
+  }
+
+  isNew(): boolean {
+    return !this.data.shareCode;
+  }
+
+  isInterval(): boolean {
+    return isRepeated(this.data.interval);
+  }
+
+  /** Started, not over and not closed. */
+  isRunning(): boolean {
+    const { fromDate, toDate } = this.data;
+    return Number(fromDate) <= now() && Number(toDate) >= now() && !this.isClosed();
+  }
+
+  isClosed(): boolean {
+    return Boolean(this.data.closeTime);
+  }
+
+  getDurationInHours(): number {
+    return (Number(this.data.toDate) - Number(this.data.fromDate)) / HOUR;
+  }
+
+  /**
+   * What lies between two dates: the entries that start there, with `overlap` also those that run on into it, else
+   * whether something lies later. Without a first date it's the entry that runs at the second.
+   */
+  getEntryBetween(from: Date | undefined, to: Date, overlap = false): ModelShares[] | ModelShares | boolean {
+    const span = { from: Number(from), to: to.getTime() };
+    if (!this.isInterval()) return this.isBetween(from && span, span.to, overlap);
+    const rule = RepeatRule.of(this.data);
+    if (!from) {
+      const running = rule.during({ from: span.to - 1, to: span.to }).find((occurrence) => occurrence.to >= span.to);
+      return running ? this.getOccurrence(running) : true;
+    }
+    const found = rule.during(span).filter((occurrence) => overlap || occurrence.from >= span.from);
+    if (found.length > 0) return found.map((occurrence) => this.getOccurrence(occurrence));
+    return !(this.data.interval_end && this.data.interval_end < from);
+  }
+
+  private isBetween(span: Span | undefined, until: number, overlap: boolean): ModelShares[] | boolean {
+    const own = { from: Number(this.data.fromDate), to: Number(this.data.toDate) };
+    if (!span) return own.from < until && own.to >= until && [this.copy()];
+    if (own.from >= span.to) return true;
+    return (overlap ? overlaps(own, span) : own.from >= span.from) && [this.copy()];
+  }
+
+  /** The occurrence that runs at a date or is the first to start after it; false when the series is over. */
+  getNextInterval(date = new Date(now()), sameWeekday = false): ModelShares | false {
+    if (!this.isInterval()) return false;
+    let steps = 0;
+    for (const occurrence of RepeatRule.of(this.data).since(date.getTime())) {
+      if (!sameWeekday || new Date(occurrence.from).getDay() === date.getDay()) return this.getOccurrence(occurrence);
+      if (++steps === 8) break;
+    }
+    return false;
+  }
+
+  /** The booking itself, or the next occurrence; with `skipRunning` the one after an occurrence that runs now. */
+  getNextBooking(date: Date, skipRunning?: boolean, asRecord?: false): BookingData | undefined;
+  getNextBooking(date: Date, skipRunning: boolean, asRecord: true): ModelShares | undefined;
+  getNextBooking(date: Date, skipRunning = false, asRecord = false): ModelShares | BookingData | undefined {
+    const next = this.findNextBooking(date, skipRunning);
+    return next && !asRecord ? { ...next.data } : next;
+  }
+
+  private findNextBooking(date: Date, skipRunning: boolean): ModelShares | undefined {
+    if (!this.isInterval()) return Number(this.data.toDate) > date.getTime() ? this : undefined;
+    const next = this.getNextInterval(date);
+    if (next && skipRunning && next.isRunning()) return this.getNextInterval(next.data.toDate) || undefined;
+    return next || undefined;
+  }
+
+  /** A record of its own for one occurrence of this series. */
+  getOccurrence({ index, from, to }: Occurrence): ModelShares {
+    const fromDate = new Date(from);
+    // That the first one was closed says nothing of one that isn't over.
+    const closeTime = index > 0 && to > now() ? undefined : this.data.closeTime;
+    const sorter = writeDate(fromDate, SERVER_FORMAT);
+    return this.copy({ fromDate, toDate: new Date(to), closeTime, sorter, isGhost: true });
+  }
+
+  /** Whether both count as the same booking in a form. */
+  equal({ data: other }: ModelShares): boolean {
+    const { data } = this;
+    return (
+      Number(data.fromDate) === Number(other.fromDate) &&
+      Number(data.toDate) === Number(other.toDate) &&
+      Number(data.interval_end ?? 0) === Number(other.interval_end ?? 0) &&
+      data.interval === other.interval &&
+      data.info === other.info &&
+      sameCodes(data.split, other.split)
+    );
+  }
+
+  /** Splits what the booking costs; nothing changes while something for that is missing. */
+  setSplitExplaination(): UsageExplanation | undefined {
+    const { data } = this;
+    const { fromDate, toDate, costsPer, split, splitReceiver } = data;
+    if (!fromDate || !toDate || Number.isNaN(costsPer) || !split || !splitReceiver) return undefined;
+    data.splitExplaination = splitUsage(costsPer * this.getDurationInHours(), split, splitReceiver, 'own');
+    return data.splitExplaination;
+  }
+
+  getBalanceChange(userCode: Code): number {
+    return balanceChangeOf(this.data.splitExplaination, userCode);
+  }
+}

@@ -1,0 +1,133 @@
+import type { Code } from '../base/code.ts';
+import {
+  booleanField,
+  type DataOf,
+  DataRecord,
+  dateField,
+  ownField,
+  textField,
+  valueField,
+  wholeField,
+} from '../base/record.ts';
+import { parseDate } from '../core/dates.ts';
+
+/** The rows of lists that show something else than an item's own records. */
+
+const countryFields = {
+  country_code: textField(),
+  country_name: textField(),
+  phone_prefix: textField(),
+  country_iso_code: textField(),
+};
+
+export class ModelCountry extends DataRecord<DataOf<typeof countryFields>> {
+  static override readonly fields = countryFields;
+}
+
+const logFields = { dateTime: dateField(parseDate), type: textField(), message: textField() };
+
+/** A line of a log. */
+export class ModelDebug extends DataRecord<DataOf<typeof logFields>> {
+  static override readonly fields = logFields;
+}
+
+const chatLineFields = {
+  chatCode: textField(),
+  userName: textField(),
+  fromUserCode: wholeField(),
+  online: booleanField(),
+  shareCode: textField(),
+  text: textField(),
+  /** What the line is about, such as a booking. */
+  object: ownField(parseObject),
+  createTime: dateField(parseDate),
+  displayTime: dateField(parseDate),
+};
+
+/** A line of a chat. */
+export class UserChatModel extends DataRecord<DataOf<typeof chatLineFields>> {
+  static override readonly fields = chatLineFields;
+}
+
+/** Older lines hold a text that is no JSON; it stays as it is. */
+function parseObject(value: unknown): unknown {
+  if (typeof value !== 'string' || value === '') return value;
+  try {
+    return JSON.parse(value);
+  } catch {
+    return value;
+  }
+}
+
+/** A button that shows when a row is swiped. */
+export interface SwipeButton {
+  /** What the list reports when it is tapped. */
+  name: string;
+  text: string;
+  /** Address of a picture that is drawn in the colour of the text. */
+  icon?: string;
+  style?: { background: string };
+  cls?: string;
+}
+
+/** What a row is sorted and grouped by, where its screen puts that in. */
+export interface RowOrder {
+  sorter?: string;
+  sorter2?: string;
+  group?: { id?: string; code?: Code };
+}
+
+const messagesListFields = {
+  picture: valueField<unknown>(),
+  subPicture: valueField<unknown>(),
+  name: textField(),
+  itemCode: textField(),
+  toUserCode: textField(),
+  messages: valueField<unknown>(),
+  createTime: dateField(parseDate),
+  displayTime: dateField(parseDate),
+  lastMessageText: textField(),
+  lastMessageObject: textField(),
+  lastMessageUserName: textField(),
+};
+
+/** A row of the conversation list, or of the item list. */
+export class MessagesListModel extends DataRecord<DataOf<typeof messagesListFields> & RowOrder> {
+  static override readonly fields = messagesListFields;
+}
+
+const searchedItemFields = {
+  itemCode: textField(),
+  name: textField(),
+  info: textField(),
+  picture: valueField<unknown>(),
+  location: valueField<unknown>(),
+  results: valueField<unknown>(),
+};
+
+/** An item or a wish that the service found. */
+export class ModelSearchedItems extends DataRecord<DataOf<typeof searchedItemFields> & { group?: string }> {
+  static override readonly fields = searchedItemFields;
+}
+
+const searchedUserFields = {
+  userCode: textField(),
+  name: textField(),
+  picture: textField(),
+  location: valueField<unknown>(),
+  results: valueField<unknown>(),
+};
+
+/** A person whom the service found. */
+export class ModelSearchedUsers extends DataRecord<DataOf<typeof searchedUserFields>> {
+  static override readonly fields = searchedUserFields;
+}
+
+const serverUserFields = { userCode: textField(), name: textField(), picture: textField(), sorter: textField() };
+
+/** A person to choose. */
+export class ServerUserModel extends DataRecord<
+  DataOf<typeof serverUserFields> & { sortName?: string; group?: string }
+> {
+  static override readonly fields = serverUserFields;
+}

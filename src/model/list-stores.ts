@@ -1,0 +1,115 @@
+import { Store } from '../base/store.ts';
+import { text } from '../core/texts.ts';
+import {
+  MessagesListModel,
+  ModelSearchedItems,
+  ModelSearchedUsers,
+  type RowOrder,
+  ServerUserModel,
+} from './list-records.ts';
+import { PagedStore } from './paged-store.ts';
+import { SearchStore } from './search-store.ts';
+import { shareStore } from './shared-stores.ts';
+import { UserGroupModel } from './user-group.ts';
+
+const ENTRIES_PER_PAGE = 25;
+
+const HEADINGS: Record<string, string> = {
+  item: 'items',
+  chat: 'item.button.chat',
+  note: 'item.button.notes',
+  notechat: 'item.button.notes',
+  cost: 'item.costs.title',
+  movement: 'item.edit.location',
+  booking: 'item.edit.bookings',
+  user: 'alert.contacts.notAvailable.title',
+  available: 'available',
+  notAvailable: 'notAvailable',
+};
+
+/** The heading of rows of several kinds in one list; rows of no kind have none. */
+export function getKindHeading({ group }: RowOrder): string {
+  const key = group?.id && Object.hasOwn(HEADINGS, group.id) ? HEADINGS[group.id] : undefined;
+  return key ? text(key) : '';
+}
+
+class MessagesListStore extends PagedStore<MessagesListModel> {
+  override model = MessagesListModel;
+  override sorters = [{ property: 'sorter', direction: 'DESC' as const }, { property: 'sorter2' }];
+  override pageSize = ENTRIES_PER_PAGE;
+  override filterOnLoad = false;
+
+  override getGroupString({ data }: MessagesListModel): string {
+    return getKindHeading(data);
+  }
+
+  /** Marks the heading with the colour of the kind. */
+  override getGroupId({ data }: MessagesListModel): string | undefined {
+    return data.group?.id === 'notechat' ? 'note' : data.group?.id;
+  }
+}
+
+class SearchedItemsStore extends SearchStore<ModelSearchedItems> {
+  override model = ModelSearchedItems;
+
+  override getGroupString(): string {
+    return getSearchHeading(this.activeSearchValue, 'search.items.group.around');
+  }
+}
+
+class SearchedUsersStore extends SearchStore<ModelSearchedUsers> {
+  override model = ModelSearchedUsers;
+  override mode = 'user' as const;
+
+  override getGroupString(): string {
+    return getSearchHeading(this.activeSearchValue, 'search.users.group.around');
+  }
+}
+
+function getSearchHeading(searched: string, around: string): string {
+  return searched ? text('search.resultText', [searched]) : text(around);
+}
+
+class SearchedUserProfileStore extends SearchStore<ModelSearchedItems> {
+  override model = ModelSearchedItems;
+  override sorters = [{ property: 'group', direction: 'DESC' as const }, { property: 'name' }];
+  override takesMore = false;
+
+  override getGroupString({ data }: ModelSearchedItems): string {
+    return data.group ?? '';
+  }
+}
+
+class ServerUserStore extends Store<ServerUserModel> {
+  override model = ServerUserModel;
+  override sorters = [{ property: 'sorter' }, { property: 'sortName' }];
+  override filterOnLoad = false;
+
+  override getGroupString({ data }: ServerUserModel): string {
+    return data.group ?? '';
+  }
+}
+
+class UserGroupsStore extends PagedStore<UserGroupModel> {
+  override model = UserGroupModel;
+  override sorters = [{ property: 'sorter', direction: 'DESC' as const }];
+  override pageSize = ENTRIES_PER_PAGE;
+  override filterOnLoad = false;
+
+  override getGroupString({ data }: UserGroupModel): string {
+    return getKindHeading(data);
+  }
+}
+
+/** The lists that several screens fill and show. */
+export const stores = {
+  /** Conversations, and everything else that has a kind: search results, available items. */
+  MessagesList: shareStore(MessagesListStore.create()),
+  searchedItems: shareStore(SearchedItemsStore.create()),
+  /** What a person offers. */
+  searchedUserProfile: shareStore(SearchedUserProfileStore.create()),
+  searchedUsers: shareStore(SearchedUsersStore.create()),
+  /** People to choose from. */
+  ServerUser: shareStore(ServerUserStore.create()),
+  UserGroups: shareStore(UserGroupsStore.create()),
+};

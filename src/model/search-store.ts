@@ -1,0 +1,42 @@
+import type { AnyRecord } from '../base/record.ts';
+import { dispatch } from '../base/registry.ts';
+import { Store } from '../base/store.ts';
+
+interface SearchAnswer {
+  success: boolean;
+  object?: { searchResults?: object[]; hasMore?: boolean };
+}
+
+/** Results of a search that the service hands out page by page. */
+export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
+  /** What was searched for; empty for what is near. */
+  activeSearchValue = '';
+  mode: 'item' | 'user' = 'item';
+  /** Whether the answer says if there is more. */
+  takesMore = true;
+
+  /** Asks for the next page of the last search of this kind. */
+  override nextPage(): Promise<void> {
+    const searched = this.activeSearchValue;
+    return new Promise((resolve) => {
+      const refused = dispatch({
+        controller: 'controllerApp',
+        action: 'send',
+        url: 'search',
+        params: { action: 'nextPage', mode: this.mode },
+        callbackFunction: (answer: SearchAnswer) => {
+          // Another search may have begun meanwhile.
+          if (answer.success && searched === this.activeSearchValue) this.addPage(answer);
+          resolve();
+        },
+      });
+      // A request that is refused at once gets no answer.
+      if (refused !== undefined) resolve();
+    });
+  }
+
+  private addPage({ object }: SearchAnswer): void {
+    if (this.takesMore) this.hasMore = Boolean(object?.hasMore);
+    this.add(...(object?.searchResults ?? []));
+  }
+}

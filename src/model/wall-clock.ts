@@ -1,0 +1,61 @@
+import { deviceZone, zoneOffset } from '../core/time-zones.ts';
+
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+
+/**
+ * The clock on the wall in one time zone. What it shows is counted like a time in UTC: the same time on the next day
+ * is always 24 hours on.
+ */
+export class WallClock {
+  constructor(
+    /** Minutes east of UTC at an instant. */
+    private readonly offsetAt: (instant: number) => number,
+    private readonly name?: string,
+  ) {}
+
+  get zone(): string {
+    return this.name ?? deviceZone();
+  }
+
+  read(instant: number): number {
+    return Number.isFinite(instant) ? instant + this.offsetAt(instant) * MINUTE : instant;
+  }
+
+  /** When the clock shows a time. Of a time shown twice it's the first; a skipped one counts on from before the skip. */
+  instantOf(shown: number): number {
+    const before = this.offsetAt(shown - DAY) * MINUTE;
+    const after = this.offsetAt(shown + DAY) * MINUTE;
+    if (before === after || this.read(shown - before) === shown || this.read(shown - after) !== shown) {
+      return shown - before;
+    }
+    return shown - after;
+  }
+}
+
+/** Shows what it is given: for comparing what other clocks show. */
+export const plainClock = new WallClock(() => 0, 'UTC');
+
+const deviceClock = new WallClock((instant) => -new Date(instant).getTimezoneOffset());
+
+const zoneClocks = new Map<string, WallClock>();
+
+/** The clock of a zone; the device's own when none is given or the device doesn't know it. */
+export function clockOf(zone?: string): WallClock {
+  if (!zone) return deviceClock;
+  let clock = zoneClocks.get(zone);
+  if (!clock) {
+    clock = isZone(zone) ? new WallClock((instant) => zoneOffset(zone, instant), zone) : deviceClock;
+    zoneClocks.set(zone, clock);
+  }
+  return clock;
+}
+
+function isZone(zone: string): boolean {
+  try {
+    new Intl.DateTimeFormat('en', { timeZone: zone });
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,198 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { registerFake } from '../base/registry-fake.ts';
+import { App } from '../core/app.ts';
+import { memoryLog } from '../core/log.ts';
+import { RequestPipeline } from './pipeline.ts';
+import type { ClientAnswer, ServerRequest } from './request.ts';
+import type { Exchange } from './transport.ts';
+
+/** What was sent, and the means to answer it. */
+const wire = vi.hoisted(() => [] as Exchange[]);
+vi.mock('./transport.ts', () => ({
+  exchange: (sent: Exchange) => {
+    // The parameters are those of the moment.
+    wire.push({ ...sent, params: { ...sent.params } });
+    return { abort: () => sent.onEnd('', 0) };
+  },
+}));
+
+const showMessages = vi.fn();
+let pipeline: RequestPipeline;
+
+/** Sends a request and keeps what its callback hears. */
+function send(url: string, options: Partial<ServerRequest> = {}): ClientAnswer[] {
+  const answers: ClientAnswer[] = [];
+  pipeline.send({ url, callbackFunction: (answer) => answers.push(answer), ...options });
+  return answers;
+}
+
+function answer(index: number, text: object | string, status = 200): void {
+  wire[index]?.onEnd(typeof text === 'string' ? text : JSON.stringify(text), status);
+}
+
+const sent = (): string[] => wire.map(({ url }) => url.replace('/app/1.8/', ''));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  wire.length = 0;
+  showMessages.mockClear();
+  registerFake('controllerInstructions', { showMessages });
+  Object.assign(App.config, {
+    appStatus: 2,
+    hasConnection: true,
+    pausing: false,
+    serverRelativPath: true,
+    myUserCode: undefined,
+    aid: 'secret-credential',
+    uid: 'mia@example.org',
+    autoLogin: false,
+    lastError: undefined,
+  });
+  memoryLog.removeAll();
+  pipeline = new RequestPipeline();
+});
+
+describe('gates', () => {
+  it.each([
+    ['offline, foreground', { hasConnection: false }, 'treeData', {}, [{ success: false, noAnswer: true }], 1],
+    [
+      'offline, background',
+      { hasConnection: false },
+      'treeData',
+      { backgroundRequest: true },
+      [{ success: false, noAnswer: true }],
+      0,
+    ],
+    ['not logged in', { appStatus: 1 }, 'treeData', {}, [], 0],
+    ['paused, foreground', { pausing: true }, 'itemData', {}, [{ success: false, noAnswer: true }], 0],
+    ['paused, background', { pausing: true }, 'treeData', { backgroundRequest: true }, [], 0],
+  ] as const)('%s: nothing is sent', (_name, settings, url, options, answers, messages) => {
+    Object.assign(App.config, settings);
+    expect(send(url, options)).toEqual(answers);
+    expect(wire).toEqual([]);
+    expect(showMessages).toHaveBeenCalledTimes(messages);
+  });
+
+  it('lets through before the log-in what belongs to it', () => {
+    App.config.appStatus = 1;
+    send('account');
+    send('bin/feedback', { commonUrl: true });
+    send('itemData', { params: { action: 'statistics' } });
+    send('itemData', { params: { action: 'insert' } });
+    expect(wire.map(({ url }) => url)).toEqual(['/app/1.8/account', '/app/feedback', '/app/1.8/itemData']);
+    expect(wire[0]?.params.rID).toBe('null_0');
+  });
+});
+
+describe('a refused log-in', () => {
+  it('is sent along twice more, and the third answer counts', () => {
+    const answers = send('itemData');
+    for (const index of [0, 1, 2]) answer(index, { success: false, code: 0 });
+    expect(wire.map(({ params }) => [params.rID, params.aid])).toEqual([
+      ['null_0', undefined],
+      ['null_1', 'secret-credential'],
+      ['null_2', 'secret-credential'],
+    ]);
+    expect(answers).toEqual([{ success: false, code: 0 }]);
+  });
+
+  it('is nobody else’s business', () => {
+    vi.stubGlobal('location', { href: 'https://korvalta.example/', origin: 'https://korvalta.example' });
+    send('https://elsewhere.example/x', { resume: true });
+    send('https://korvalta.example/app/x', { resume: true });
+    vi.unstubAllGlobals();
+    expect(wire.map(({ params }) => params.aid)).toEqual([undefined, 'secret-credential']);
+  });
+});
+
+it('logs a failed request without its secrets, and ends a request that nobody answered', () => {
+  const answers = send('account', { params: { action: 'weblogin', email: 'a@b.c', pw: 'sesame', aid: 'cred' } });
+  answer(0, '{"success": false, "aid": "issued-credential"');
+  expect(answers).toEqual([{ success: false, responseInvalid: true, noAnswer: false }]);
+  const log = JSON.stringify(memoryLog.records.map(({ data }) => data));
+  expect(log).toContain('Server Response invalid');
+  expect(log).not.toMatch(/sesame|cred\b|issued-credential/);
+  const lost = send('itemData');
+  answer(1, '', 0);
+  expect(lost).toEqual([{ success: false, responseInvalid: true, noAnswer: true }]);
+});
+
+describe('a blocking request', () => {
+  it('holds the others back until its callback has run, and drops only true repeats', () => {
+    const order: string[] = [];
+    send('treeData', {
+      params: { renewSessionId: true },
+      callbackFunction: () => order.push(`answered, sent ${wire.length}`),
+    });
+    send('a', { params: { x: 1 } });
+    const repeat = send('a', { params: { x: '1' } });
+    send('a', { params: { x: 1, y: 2 } });
+    send('b', { emergency: true });
+    expect(sent()).toEqual(['treeData', 'b']);
+    answer(0, { success: true });
+    expect(order).toEqual(['answered, sent 2']);
+    expect(sent()).toEqual(['treeData', 'b', 'a', 'a']);
+    answer(2, { success: true });
+    expect(repeat).toEqual([]);
+  });
+
+  it('is given up after 15 seconds; what waits goes out with the next answer', () => {
+    send('treeData', { params: { renewSessionId: true } });
+    send('a');
+    vi.advanceTimersByTime(15_000);
+    send('b');
+    expect(sent()).toEqual(['treeData', 'b']);
+    answer(1, { success: true });
+    expect(sent()).toEqual(['treeData', 'b', 'a']);
+  });
+});
+
+describe('a pause', () => {
+  it('in a browser forgets only what nobody waits for', () => {
+    const form = send('itemData');
+    const background = send('treeData', { backgroundRequest: true });
+    pipeline.clearRequestQueue({ onlyBackground: true });
+    answer(1, { success: true });
+    answer(0, { success: true });
+    expect([form, background]).toEqual([[{ success: true }], []]);
+  });
+
+  it('on a phone ends the others at once; their late answers are dropped', () => {
+    const form = send('itemData');
+    pipeline.clearRequestQueue();
+    answer(0, { success: true });
+    expect(form).toEqual([{ success: false, noAnswer: true }]);
+  });
+
+  it('keeps an emergency for later', () => {
+    App.config.pausing = true;
+    const answers = send('account', { emergency: true });
+    App.config.pausing = false;
+    send('treeData');
+    answer(0, { success: true });
+    answer(1, { success: true });
+    expect([sent(), answers]).toEqual([['treeData', 'account'], [{ success: true }]]);
+  });
+});
+
+it('answers only the latest search', () => {
+  const first = send('search', { params: { text: 'a' } });
+  pipeline.cancelRequest({ url: 'search' });
+  const second = send('search', { params: { text: 'ab' } });
+  answer(0, { success: true });
+  answer(1, { success: true });
+  expect([first, second]).toEqual([[], [{ success: true }]]);
+});
+
+it('shows what the service says, as cleaned markup, but not for the background', () => {
+  const serverMessages = [
+    { title: { text: 'Sorry' }, text: 'No', buttonConfig: [{ text: 'Open', weblink: 'https://x.example' }] },
+  ];
+  send('itemData');
+  send('treeData', { backgroundRequest: true });
+  answer(0, { success: false, serverMessages });
+  answer(1, { success: false, serverMessages });
+  expect(showMessages).toHaveBeenCalledOnce();
+  const shown = showMessages.mock.calls[0]?.[0].messages[0];
+  expect([String(shown.title.text), String(shown.text), shown.buttonConfig.length]).toEqual(['Sorry', 'No', 1]);
+});

@@ -1,0 +1,193 @@
+import { now } from '../base/clock.ts';
+import { dispatch } from '../base/registry.ts';
+import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { device } from '../core/device/device.ts';
+import { logError } from '../core/log.ts';
+import { StoreLocalStorage } from '../core/storage.ts';
+import { text } from '../core/texts.ts';
+import type { ClientAnswer, Params, ServerRequest } from './request.ts';
+import { getParamsForOutput, RequestQueue } from './request-queue.ts';
+import { isOwnService, prepareURL } from './request-url.ts';
+import { handleServerMessages } from './server-messages.ts';
+import { exchange } from './transport.ts';
+import { hideWait, showWait, toOptions } from './wait-mask.ts';
+
+/** What may be asked before somebody is logged in. */
+const OPEN_PATHS = ['bin/appConfig', 'alive', 'eula', 'account', 'chatData', 'bin/feedback', 'progress'];
+const MOST_ATTEMPTS = 3;
+
+/** Answers in the service's place, or leaves its answer alone: the preview account does so. */
+export type Substitute = (request: ServerRequest, answer: ClientAnswer) => ClientAnswer | undefined;
+
+/**
+ * The one road to the service. A request passes the gates, waits while others block it, is sent, and ends in exactly
+ * one callback, except one refused before log-in and one dropped because an equal one waits already.
+ */
+export class RequestPipeline {
+  readonly queue = new RequestQueue((request) => this.send(request));
+  substitute?: Substitute;
+  private internalRequestId = 0;
+  private attempts = 0;
+
+  send(request: ServerRequest): boolean | undefined {
+    request.params ??= {};
+    if (!App.config.hasConnection) return this.refuseOffline(request);
+    if (App.config.appStatus < 2 && !isOpen(request)) return true;
+    if (App.config.pausing && !device.isActiveInBackground()) return this.refusePaused(request);
+    if (request.wait) {
+      showWait(request.wait);
+      // The mask is drawn before the work begins.
+      setTimeout(() => this.startRequest(request), App.config.view.waitForWaitScreen);
+    } else {
+      this.startRequest(request);
+    }
+    return undefined;
+  }
+
+  private refuseOffline(request: ServerRequest): false {
+    if (!request.backgroundRequest) {
+      alert({
+        title: text('offline.title', undefined, 'Missing internet connection'),
+        msg: text(
+          'offline.msg',
+          undefined,
+          'The application is not able to connect to the server cause of missing internet connection.',
+        ),
+      });
+    }
+    answer(request, { success: false, noAnswer: true });
+    return false;
+  }
+
+  private refusePaused(request: ServerRequest): false {
+    if (request.emergency) this.queue.addRequestToRequestQueue(request);
+    else if (!request.backgroundRequest) answer(request, { success: false, noAnswer: true });
+    return false;
+  }
+
+  startRequest(request: ServerRequest): void {
+    if (this.queue.blockingRequests && !request.emergency) {
+      this.queue.addRequestToRequestQueue(request);
+      return;
+    }
+    if (request.blockRequests || request.params?.renewSessionId) this.queue.blockRequests(request);
+    if (request.resume) this.addReconnectParams(request);
+    this.fireRequest(request);
+  }
+
+  addReconnectParams(request: ServerRequest): void {
+    if (!isOwnService(request.url)) return;
+    const { aid, autoLogin, authenticateBy, client, clientVersion, deviceType, serverVersion, uid } = App.config;
+    request.params = Object.assign(request.params ?? {}, {
+      aid: autoLogin ? StoreLocalStorage.getItem('vexa.com.app.aid') : aid,
+      uid: autoLogin ? StoreLocalStorage.getItem('vexa.com.app.uid') : uid,
+      authBy: client === 'web' ? 2 : authenticateBy,
+      clientVersion,
+      appVersion: serverVersion,
+      deviceInfo: deviceType,
+    });
+  }
+
+  fireRequest(request: ServerRequest): void {
+    const params = request.params ?? {};
+    request.params = params;
+    params.rID = `${App.config.myUserCode ?? null}_${this.internalRequestId++}`;
+    const requestId = ++this.attempts;
+    request.requestId = requestId;
+    request.requestTimeStamp = { send: now() };
+    this.queue.activeRequests.push({ url: request.url, requestId, params, request });
+    const connection = exchange({
+      url: prepareURL(request.url, request.commonUrl && !request.file),
+      method: request.method,
+      params,
+      file: request.file,
+      timeout: request.timeout,
+      onProgress: (progress) => request.callbackOnProgress?.(connection, params, progress),
+      onEnd: (received, status) => {
+        // Only the answer to the latest attempt counts, and only while somebody wants it.
+        if (this.queue.forget((active) => active.requestId === requestId).length > 0) {
+          this.processResponse(request, received, status);
+        }
+      },
+    });
+    if (request.file) request.callbackOnStartRequest?.(connection, params);
+  }
+
+  processResponse(request: ServerRequest, received: string, status: number): void {
+    request.requestTimeStamp = { send: now(), ...request.requestTimeStamp, receive: now() };
+    this.queue.addRequestDuration(request);
+    const decoded = decode(received, status);
+    const result = this.substitute?.(request, decoded) ?? decoded;
+    if (this.mustRepeat(request, result)) {
+      if (result.code === 0) this.addReconnectParams(request);
+      this.fireRequest(request);
+      return;
+    }
+    if (result.success !== true && !request.ignoreResponse) {
+      logError(
+        `ConrollerApp.processResponse(): Rq: ${request.url}:: Request failed. Server Response invalid: ${received} Params used: `,
+        getParamsForOutput(request.url, request.params),
+      );
+    }
+    handleServerMessages(request, result);
+    if (request.wait) hideWait(toOptions(request.wait).target);
+    this.queue.releaseRequestBlocking(false);
+    try {
+      answer(request, result);
+      if (result.message?.length) {
+        dispatch({ controller: 'controllerMessages', action: 'showMessages', messages: result.message });
+      }
+    } finally {
+      this.queue.releaseRequestBlocking(true);
+    }
+  }
+
+  /** A log-in that the service no longer accepts is sent along the next time. */
+  private mustRepeat(request: ServerRequest, { code, responseInvalid }: ClientAnswer): boolean {
+    if (code === 0 && typeof request.requestCnt !== 'number') request.requestCnt = 1;
+    if (typeof request.requestCnt !== 'number' || request.requestCnt >= MOST_ATTEMPTS) return false;
+    if (code !== 0 && !responseInvalid) return false;
+    request.requestCnt++;
+    return true;
+  }
+
+  /** The answers of these requests don't matter any more. */
+  cancelRequest({ requestId, url }: { requestId?: number; url?: string }): void {
+    const cancelled = this.queue.forget((active) =>
+      requestId === undefined ? active.url === url : active.requestId === requestId,
+    );
+    for (const { wait } of cancelled) if (wait) hideWait(toOptions(wait).target);
+  }
+
+  /**
+   * For a pause: what runs in the background is forgotten. A phone stops the others, too; their callers hear of it at
+   * once, so that no form waits for ever.
+   */
+  clearRequestQueue({ onlyBackground = false }: { onlyBackground?: boolean } = {}): void {
+    this.queue.stopBlockTimer();
+    const forgotten = this.queue.forget(({ request }) => !onlyBackground || request.backgroundRequest === true);
+    for (const request of forgotten) {
+      if (request.wait) hideWait(toOptions(request.wait).target);
+      if (!request.backgroundRequest) answer(request, { success: false, noAnswer: true });
+    }
+  }
+}
+
+function isOpen({ url, params }: ServerRequest): boolean {
+  return OPEN_PATHS.includes(url) || (url === 'itemData' && params?.action === 'statistics');
+}
+
+function answer(request: ServerRequest, result: ClientAnswer): void {
+  request.callbackFunction?.(result, undefined, request.params as Params);
+}
+
+function decode(received: string, status: number): ClientAnswer {
+  try {
+    const decoded: unknown = JSON.parse(received);
+    if (typeof decoded === 'object' && decoded !== null) return decoded as ClientAnswer;
+  } catch {
+    // What the service says is JSON; this isn't from it, or only half of it arrived.
+  }
+  return { success: false, responseInvalid: true, noAnswer: status === 0 };
+}

@@ -1,0 +1,101 @@
+import { DelayedTask } from '../base/delayed-task.ts';
+import { logError } from '../core/log.ts';
+import type { Params, ServerRequest } from './request.ts';
+
+const BLOCK_LIMIT = 15_000;
+const DURATIONS_KEPT = 16;
+
+export interface ActiveRequest {
+  url: string;
+  requestId?: number;
+  params: Params;
+  request: ServerRequest;
+}
+
+/** The requests that wait, those on their way, and the block that makes the others wait. */
+export class RequestQueue {
+  requestQueue: ServerRequest[] = [];
+  activeRequests: ActiveRequest[] = [];
+  blockingRequests = false;
+  requestDurations: { url: string; duration: number }[] = [];
+  averageRequestDuration?: number;
+  private blockFallBack?: DelayedTask;
+
+  constructor(private send: (request: ServerRequest) => unknown) {}
+
+  /** Whether the second request has everything that the first one has. */
+  compareRequests(first: ServerRequest, second: ServerRequest): boolean {
+    if (first.url !== second.url) return false;
+    if (!first.params || !second.params) return first.params === second.params;
+    const { params } = second;
+    return Object.entries(first.params).every(([name, value]) => isSameValue(value, params[name]));
+  }
+
+  /** A repeat of a request that waits already is dropped: the answer goes to the one that waits. */
+  addRequestToRequestQueue(request: ServerRequest): void {
+    const isRepeat = this.requestQueue.some(
+      (queued) =>
+        queued.file === request.file && this.compareRequests(queued, request) && this.compareRequests(request, queued),
+    );
+    if (!isRepeat) this.requestQueue.push(request);
+  }
+
+  processRequestQueue(): void {
+    for (let waiting = this.requestQueue.length; waiting > 0 && !this.blockingRequests; waiting--) {
+      const request = this.requestQueue.shift();
+      if (request) this.send(request);
+    }
+  }
+
+  blockRequests({ url, params }: ServerRequest): void {
+    this.blockingRequests = true;
+    this.blockFallBack = new DelayedTask(() => {
+      logError(
+        `RequestBlocker for (${url}) got released after 15 seconds. Params used: `,
+        getParamsForOutput(url, params),
+      );
+      this.releaseRequestBlocking(false);
+    }).delay(BLOCK_LIMIT);
+  }
+
+  releaseRequestBlocking(sendQueue: boolean): void {
+    if (!this.blockingRequests && this.requestQueue.length === 0) return;
+    this.blockingRequests = false;
+    this.blockFallBack?.cancel();
+    if (sendQueue) this.processRequestQueue();
+  }
+
+  isRequestActive(requestId: number): boolean {
+    return this.activeRequests.some((active) => active.requestId === requestId);
+  }
+
+  /** Takes the requests that pass the test off the list; their answers will be dropped. */
+  forget(test: (active: ActiveRequest) => boolean): ServerRequest[] {
+    const forgotten = this.activeRequests.filter(test);
+    this.activeRequests = this.activeRequests.filter((active) => !test(active));
+    return forgotten.map(({ request }) => request);
+  }
+
+  stopBlockTimer(): void {
+    this.blockFallBack?.cancel();
+  }
+
+  /** Answers the seconds that the answer took. */
+  addRequestDuration({ url, requestTimeStamp }: ServerRequest): number {
+    const { send = 0, receive = 0 } = requestTimeStamp ?? {};
+    const duration = (receive - send) / 1000;
+    this.requestDurations = [...this.requestDurations, { url, duration }].slice(-DURATIONS_KEPT);
+    const sum = this.requestDurations.reduce((total, entry) => total + entry.duration, 0);
+    this.averageRequestDuration = sum / this.requestDurations.length;
+    return duration;
+  }
+}
+
+function isSameValue(first: unknown, second: unknown): boolean {
+  return String(first ?? '') === String(second ?? '');
+}
+
+/** A report holds the log itself, which has no place in a line of the log. */
+export function getParamsForOutput(url: string, params: Params = {}): Params {
+  return url === 'bin/feedback' ? { ...params, feedback: '...' } : params;
+}

@@ -1,0 +1,60 @@
+import type { Component } from '../base/component.ts';
+import type { Answer } from './protocol.ts';
+
+/** The parameters of a request as the caller gives them. Lists repeat their name; what has no value stays out. */
+export type Params = Record<string, unknown>;
+
+export interface WaitOptions {
+  text?: string;
+  /** What is covered; the whole page without one. */
+  target?: Component | HTMLElement;
+  /** A mask without spinner or text. */
+  onlyMask?: boolean;
+  /** false covers what lies below. */
+  transparent?: boolean;
+}
+
+/** A text under the spinner, the options of the mask, or `true` for the spinner alone. */
+export type Wait = string | boolean | WaitOptions;
+
+/** What the client adds to an answer. */
+export interface ClientAnswer extends Answer {
+  /** The service was not reached, or said nothing in time. */
+  noAnswer?: boolean;
+}
+
+export type RequestCallback = (answer: ClientAnswer, requestId: undefined, params: Params) => void;
+
+/** A request belongs to the pipeline from `send` until its callback has run. */
+export interface ServerRequest {
+  /** "treeData", "bin/appConfig", or a whole address. */
+  url: string;
+  params?: Params;
+  wait?: Wait;
+  /** Nobody waits for it: it tells the user nothing. */
+  backgroundRequest?: boolean;
+  /** Passes a block, and waits for the end of a pause. */
+  emergency?: boolean;
+  /** Other requests wait until this one is answered. */
+  blockRequests?: boolean;
+  /** Sends the log-in along. */
+  resume?: boolean;
+  /** A path under "bin/", which has no version. */
+  commonUrl?: boolean;
+  /** Milliseconds */
+  timeout?: number;
+  method?: 'GET' | 'POST';
+  /** Sent as an upload. */
+  file?: Blob;
+  callbackFunction?: RequestCallback;
+  /** Uploads only: gives the caller the means to abort. */
+  callbackOnStartRequest?: (upload: { abort(): void }, params: Params) => void;
+  callbackOnProgress?: (upload: { abort(): void }, params: Params, progress: { loaded: number; total: number }) => void;
+  /** A failure is not logged. */
+  ignoreResponse?: boolean;
+
+  /** Written by the pipeline. */
+  requestCnt?: number | false;
+  requestId?: number;
+  requestTimeStamp?: { send: number; receive?: number };
+}

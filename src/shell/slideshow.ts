@@ -1,0 +1,43 @@
+import { CardPanel } from '../base/cards.ts';
+import { Component } from '../base/component.ts';
+import { DelayedTask } from '../base/delayed-task.ts';
+import { cssUrl } from '../base/dom.ts';
+import { App, page } from '../core/app.ts';
+import { getAppURL } from '../core/urls.ts';
+
+const INTERVAL = 10_000;
+const PICTURES = 9;
+
+/** Pictures behind the screens of somebody who isn't logged in. */
+export class Slideshow extends CardPanel {
+  override cls = 'viewPortBackground';
+  private next = new DelayedTask(() => this.showNext());
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.el.setAttribute('aria-hidden', 'true');
+    this.showNext();
+    // Whoever logs in leaves the pictures behind: the one shown stays.
+    this.listenTo(App, 'AppStatusChanged', (status) => {
+      if (status > 0) this.next.cancel();
+    });
+  }
+
+  private showNext(): void {
+    const tenantPictures = page.mandant?.bgImages?.length;
+    const folder = tenantPictures ? App.config.resourcePathMandant : App.config.resourcePath;
+    const number = 1 + Math.floor(Math.random() * (tenantPictures || PICTURES));
+    const picture = Component.create({ cls: 'viewPortPicture' });
+    picture.el.style.backgroundImage = cssUrl(
+      getAppURL(`${folder}images/korvalta_bg_00${number}.jpg`, { resource: true }),
+    );
+    const before = this.getActiveItem();
+    this.setActiveItem(picture, before && { type: 'wipe', duration: 3000, after: () => before.destroy() });
+    this.next.delay(INTERVAL);
+  }
+
+  protected override onDestroy(): void {
+    this.next.cancel();
+    super.onDestroy();
+  }
+}

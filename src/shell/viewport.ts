@@ -1,0 +1,325 @@
+import './viewport.css';
+import { type Anim, animate, runningAnimation } from '../base/animation.ts';
+import { CardPanel, type CardPanelEvents } from '../base/cards.ts';
+import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
+import { lookup } from '../base/registry.ts';
+import { setActiveItemCode } from '../core/active-item.ts';
+import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { device } from '../core/device/device.ts';
+import { logError } from '../core/log.ts';
+import { isDesktopMode } from '../core/platform.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { textMarkup } from '../core/texts.ts';
+import { ProgressLoader } from '../toolkit/progress-loader.ts';
+import { AppContainer } from './app-container.ts';
+import { DragBack } from './drag-back.ts';
+import { Menu } from './menu.ts';
+import { Slideshow } from './slideshow.ts';
+
+const MENU_WIDTH = 300;
+const CLOSE_DURATION = 250;
+const DRAGGED_CLOSE_DURATION = 150;
+const STATUS_BAR_DELAY = 250;
+
+/** Screens that are never details, whoever is logged in. */
+const START_VIEWS = ['panelInit', 'panelWebWelcome'];
+
+export interface ViewportEvents extends CardPanelEvents {
+  /** Asked before a screen is left from outside; one that holds unsaved values vetoes. */
+  cardSwitchProceed: [];
+  cardSwitched: [];
+  /** The window has a new size, and everything is laid out for it. */
+  orientationchange: [];
+  resize: [];
+}
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    viewport: Viewport;
+  }
+}
+
+/**
+ * The page: top-level screens as cards, the detail container over them, the menu beside them on tablets and
+ * desktops, pictures behind them before the log-in.
+ */
+export class Viewport extends CardPanel {
+  declare readonly Events: ViewportEvents;
+  override cls = 'myViewport background transparentBackground';
+  /** The menu stands beside the screens; windows take the place of full-screen sheets. */
+  tabletMode = false;
+  /** The menu's code of the top-level screen chosen last. */
+  activeCode = 1;
+  readonly appContainer = AppContainer.create();
+  readonly menu = new Menu();
+  private background?: Slideshow;
+  private dragBack!: DragBack;
+  private progressEl?: ProgressLoader;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.tabletMode = this.isTabletMode();
+    this.getTargetEl().append(this.appContainer.el, createMeasuringField());
+    this.appContainer.owner = this;
+    this.dragBack = DragBack.create({ host: this.createDragHost() });
+    this.appContainer.body.append(this.dragBack.el);
+    this.addListener('cardswitch', () => this.cardSwitched());
+    this.appContainer.addListener('cardswitch', () => this.cardSwitched());
+    this.listen(window, 'resize', () => this.onResize());
+    this.showBackground(true);
+  }
+
+  override markRendered(): void {
+    super.markRendered();
+    this.appContainer.markRendered();
+  }
+
+  // ------------------------------------------------------------------------------------------ screens
+
+  /** Where a screen is shown: as a card of the page, or as a detail over it. */
+  getViewport(viewName: string): CardPanel {
+    return this.isSourceView(viewName) ? this : this.appContainer;
+  }
+
+  isSourceView(viewName: string): boolean {
+    return App.config.appStatus !== 2 || START_VIEWS.includes(viewName) || this.menu.leadsTo(viewName);
+  }
+
+  getActiveView(): PanelLifecycle | undefined {
+    const container: CardPanel = this.appContainer.hidden ? this : this.appContainer;
+    return container.getActiveItem() as PanelLifecycle | undefined;
+  }
+
+  private cardSwitched(): void {
+    this.setMenuTriggerStyle();
+    this.fireEvent('cardSwitched');
+  }
+
+  showDetails(): void {
+    // A container that is just being closed finishes that first, or its end would hide the new screen.
+    runningAnimation(this.appContainer.el)?.finish();
+    if (this.appContainer.hidden) this.appContainer.show(false);
+  }
+
+  /** The top-level screen makes way for the detail that slides in over it. */
+  appContainerActivate(anim?: Anim | false): void {
+    const card = this.getActiveItem();
+    if (!anim || !card) return;
+    animate(card.el, { type: 'shift', shift: [0, -card.el.offsetWidth / 2], duration: CLOSE_DURATION });
+  }
+
+  /** Back to the top-level screen. `from` is how far a finger has moved the details already. */
+  appContainerDeactivate(anim?: { from?: number } | Anim | false, skipCheck = false): void {
+    const { appContainer } = this;
+    if (appContainer.hidden || runningAnimation(appContainer.el)) return;
+    const from = (anim && 'from' in anim && anim.from) || 0;
+    const duration = from > 0 ? DRAGGED_CLOSE_DURATION : CLOSE_DURATION;
+    if (anim && !skipCheck && !this.mayCloseDetails(anim, from, duration)) return;
+
+    const card = this.getActiveItem() as PanelLifecycle | undefined;
+    const width = appContainer.el.offsetWidth;
+    const close = (): void => {
+      const detail = appContainer.getActiveItem();
+      appContainer.hide(false);
+      appContainer.el.style.transform = '';
+      if (card) card.el.style.transform = '';
+      appContainer.activeItem = undefined;
+      detail?.fireEvent('deactivate', detail);
+    };
+    if (anim && !this.tabletMode) {
+      animate(appContainer.el, { type: 'shift', shift: [from, width], duration, after: close });
+      if (card) animate(card.el, { type: 'shift', shift: [(from - width) / 2, 0], duration });
+    } else {
+      close();
+    }
+    lookup('StoreViewHistory').clearHistory();
+    card?.onForeGround?.();
+  }
+
+  private mayCloseDetails(anim: { from?: number } | Anim, from: number, duration: number): boolean {
+    return this.handleUnsavedChanges(this.activeCode, (answer) => {
+      if (answer === 'yes') {
+        this.appContainerDeactivate(anim, true);
+        lookup('StoreViewHistory').clearHistory();
+        setActiveItemCode();
+        return;
+      }
+      const { el } = this.appContainer;
+      animate(el, { type: 'shift', shift: [from, 0], duration });
+      const card = this.getActiveItem();
+      if (card)
+        animate(card.el, { type: 'shift', shift: [(from - el.offsetWidth) / 2, -el.offsetWidth / 2], duration });
+    });
+  }
+
+  /** Whether no screen holds unsaved input. Otherwise the user is asked, and "yes" follows the menu or the callback. */
+  handleUnsavedChanges(code: number, callback?: (answer: 'yes' | 'no') => void): boolean {
+    const report = (error: unknown): void => {
+      logError('Error on Cardswitch: onBeforeItemtapAction', String(error));
+    };
+    if (this.askListeners('cardSwitchProceed', report)) return true;
+    alert({
+      title: textMarkup('item.edit.unsavedDataTitle'),
+      msg: textMarkup('item.edit.unsavedDataText'),
+      ui: 'decline',
+      returnFunction: {
+        fn: (answer) => {
+          if (callback) callback(answer);
+          else if (answer === 'yes') this.onItemtap(code);
+          else this.showMenu();
+        },
+      },
+    });
+    return false;
+  }
+
+  // --------------------------------------------------------------------------------------------- size
+
+  /** Also for the page's styles: the menu column takes the place of the tab bar. */
+  isTabletMode(): boolean {
+    const isTablet = isDesktopMode();
+    document.body.classList.toggle('x-tabletmode', isTablet);
+    return isTablet;
+  }
+
+  onResize(): void {
+    this.tabletMode = this.isTabletMode();
+    this.el.classList.toggle('viewportFullSize', Boolean(MandantConfig.getConfigValue('viewportFullSize')));
+    document.body.classList.toggle('x-tabletmode-menuVisible', this.tabletMode && this.menu.menuInitialized);
+    if (this.tabletMode) this.disableMenuTrigger();
+    else this.enableMenuTrigger();
+    this.doComponentLayout();
+    if (!this.appContainer.hidden) this.appContainer.doComponentLayout();
+    this.fireEvent('orientationchange');
+  }
+
+  getViewportSize(): { width: number; height: number } {
+    return { width: this.body.offsetWidth, height: innerHeight };
+  }
+
+  /** Styles follow the window by themselves; whoever reckons with its height hears of it. */
+  setViewportSize(_force?: boolean): void {
+    this.fireEvent('resize');
+  }
+
+  // ---------------------------------------------------------------------------------- the strip for "back"
+
+  private createDragHost(): DragBack['host'] {
+    const viewport = this;
+    return {
+      detail: this.appContainer.el,
+      get below() {
+        return viewport.getActiveItem()?.el;
+      },
+      get maxDistance() {
+        return Math.min(MENU_WIDTH, document.body.offsetWidth - 50);
+      },
+      close: (from) => this.appContainerDeactivate({ from }),
+    };
+  }
+
+  setMenuTriggerStyle(screen = this.getActiveView()): void {
+    if (screen?.body) this.dragBack.placeOver(screen);
+  }
+
+  enableMenuTrigger(): void {
+    if (this.menu.menuInitialized && !this.tabletMode) this.dragBack.show(false);
+  }
+
+  disableMenuTrigger(): void {
+    this.dragBack.hide(false);
+  }
+
+  // ---------------------------------------------------------------------------------------------- the menu
+
+  initMenu(visible = false, withBadges = false): void {
+    this.menu.initMenu(this, visible, withBadges);
+    this.onResize();
+    this.enableMenuTrigger();
+  }
+
+  refreshMenuList(withBadges = false): void {
+    this.menu.refreshMenuList(withBadges);
+  }
+
+  /** Goes to a top-level screen, as a tap on its entry in the menu does. */
+  onItemtap(code: number, force = false): void {
+    this.menu.onItemtap(code, force);
+  }
+
+  /** There is no menu to open: the list's selection is cleared. */
+  showMenu(_show?: boolean): void {
+    this.menu.clearSelection();
+  }
+
+  // --------------------------------------------------------------------- pictures, status bar, progress
+
+  showBackground(show: boolean): void {
+    if (!show) {
+      document.body.classList.toggle('x-tabletmode-menuVisible', this.tabletMode);
+      return;
+    }
+    document.body.classList.remove('x-tabletmode-menuVisible');
+    this.background?.destroy();
+    this.background = Slideshow.create().render(document.body, document.body.firstElementChild);
+  }
+
+  showStatusBar(force = false, callback?: () => void): void {
+    if (!device.deviceReady || (!force && device.statusBar.isVisible)) return;
+    device.statusBar.show();
+    this.afterStatusBar(callback);
+  }
+
+  hideStatusBar(callback?: () => void): void {
+    if (!device.deviceReady || device.statusBar.isVisible === false) {
+      callback?.();
+      return;
+    }
+    device.statusBar.hide();
+    this.afterStatusBar(callback);
+  }
+
+  private afterStatusBar(callback?: () => void): void {
+    this.later(STATUS_BAR_DELAY, () => {
+      this.setViewportSize();
+      callback?.();
+    });
+  }
+
+  registerProgress(ring: ProgressLoader): void {
+    this.progressEl = ring;
+  }
+
+  getProgressHandler(): ProgressLoader | undefined {
+    return this.progressEl;
+  }
+
+  /** Covers a part of the page with a ring that fills slowly; answers what ends it. */
+  showProgress(target: HTMLElement): () => void {
+    const ring = ProgressLoader.create({ floating: true, centered: true, renderTo: target });
+    ring.show();
+    ring.setValue(49, 25_000);
+    this.registerProgress(ring);
+    return () => ring.hide();
+  }
+
+  /** No trip is announced above the screens. */
+  removeTrackingRecordPanel(): void {}
+
+  /** Takes away what belongs to a logged-in user. */
+  cleanViewport(): void {
+    document.body.classList.remove('x-tabletmode-menuVisible');
+    this.menu.destroyMenu();
+    this.appContainerDeactivate();
+    this.activeCode = 1;
+  }
+}
+
+/** Texts that have to be cut are measured here, off the page. */
+function createMeasuringField(): HTMLElement {
+  const field = document.createElement('div');
+  field.id = 'hiddenEllipsisField';
+  field.setAttribute('aria-hidden', 'true');
+  return field;
+}

@@ -1,0 +1,306 @@
+import { Markup, markup } from '../base/markup.ts';
+
+/** A run of rows under one heading. */
+export interface RowGroup {
+  id: string;
+  heading: string | Markup;
+  /** Its first row, and the one after its last. */
+  start: number;
+  end: number;
+}
+
+/** Where a heading stands, in pixels from the top of the rows. */
+export interface HeaderPosition {
+  group: RowGroup;
+  top: number;
+}
+
+export interface RowsOptions {
+  /** The markup of one row: an element with the class "x-list-item". */
+  drawRow(index: number, group?: RowGroup): Markup;
+  /** Rows have been put into the page. */
+  onDraw(rows: HTMLElement[], start: number): void;
+  /** What can be seen has moved down by so many pixels, since rows above it are higher than they seemed. */
+  onMove(distance: number): void;
+  headerCls: string;
+  /** Up to so many rows, all of them are drawn. Then every position is exact, however high the rows are. */
+  drawAllUpTo: number;
+}
+
+interface Block {
+  el: HTMLElement;
+  start: number;
+  end: number;
+  /** Drawn rows in order; none while the block is only a gap. */
+  rows?: HTMLElement[];
+  headers: HTMLElement[];
+  /** From the top of the block. */
+  headerTops: number[];
+}
+
+/** An even number, so that rows of two colours alternate across blocks. */
+const BLOCK_SIZE = 24;
+
+/**
+ * The rows of a list in the page. They stand in blocks; of a long list only the blocks near the visible part hold
+ * rows, the others are gaps of about the same height.
+ */
+export class ListRows {
+  private blocks: Block[] = [];
+  private groups: readonly RowGroup[] = [];
+  private count = 0;
+  /** Learned from the first rows that were drawn. */
+  private rowHeight = 0;
+  private headerHeight = 0;
+  /** Top of each block; unknown after anything has changed a height. */
+  private tops?: number[];
+  /** The first block that can be seen. */
+  private anchor?: Block;
+  /** Its heading is shown elsewhere. */
+  private hiddenHeader?: RowGroup;
+
+  constructor(
+    readonly el: HTMLElement,
+    private readonly options: RowsOptions,
+  ) {}
+
+  /** Rows and groups are other ones; the first `kept` rows may stay as they are. */
+  reset(count: number, groups: readonly RowGroup[] = [], kept = 0): void {
+    const keptBlocks = Math.max(0, Math.floor(Math.min(kept, this.count - 1) / BLOCK_SIZE));
+    for (const { el } of this.blocks.splice(keptBlocks)) el.remove();
+    this.count = count;
+    this.groups = groups;
+    for (let start = keptBlocks * BLOCK_SIZE; start < count; start += BLOCK_SIZE) {
+      this.blocks.push(this.createBlock(start, Math.min(count, start + BLOCK_SIZE)));
+    }
+    this.el.append(...this.blocks.slice(keptBlocks).map(({ el }) => el));
+    this.anchor = undefined;
+    this.forgetPositions();
+  }
+
+  private createBlock(start: number, end: number): Block {
+    const el = document.createElement('div');
+    el.className = 'x-list-block';
+    const block = { el, start, end, headers: [], headerTops: [] };
+    this.leaveGap(block);
+    return block;
+  }
+
+  private leaveGap({ el, start, end }: Block): void {
+    const headers = this.groupIndexAt(end - 1) - this.groupIndexAt(start - 1);
+    el.style.height = `${(end - start) * this.rowHeight + headers * this.headerHeight}px`;
+  }
+
+  private groupIndexAt(row: number): number {
+    return lastUpTo(this.groups, row, ({ start }) => start);
+  }
+
+  /** Something has another height: positions are measured when they are needed next. */
+  forgetPositions(): void {
+    this.tops = undefined;
+  }
+
+  private measure(): number[] {
+    if (!this.tops) {
+      this.tops = this.blocks.map(({ el }) => el.offsetTop);
+      for (const block of this.blocks) block.headerTops = block.headers.map((el) => el.offsetTop);
+    }
+    return this.tops;
+  }
+
+  /** The block at a position; before the first and after the last one it is the nearest. */
+  private blockAt(position: number): number {
+    return Math.max(0, lastUpTo(this.measure(), position));
+  }
+
+  /** Sees to it that there are rows between two positions, and some before and after them. */
+  show(top: number, bottom: number): void {
+    if (this.blocks.length === 0) return;
+    if (!this.rowHeight) this.draw(this.blocks.slice(0, 1));
+    if (this.count <= this.options.drawAllUpTo) {
+      this.draw(this.blocks);
+    } else {
+      const reserve = (bottom - top) / 2;
+      let first = 0;
+      let last = 0;
+      // Rows that are lower than expected leave room for more of them.
+      do {
+        first = this.blockAt(top - reserve);
+        last = this.blockAt(bottom + reserve);
+      } while (this.draw(this.blocks.slice(first, last + 1)));
+      this.clearBeyond(first - 2, last + 2);
+    }
+    this.anchor = this.blocks[this.blockAt(top)];
+  }
+
+  private clearBeyond(first: number, last: number): void {
+    this.blocks.forEach((block, index) => {
+      const { el, rows } = block;
+      if (!rows || (index >= first && index <= last) || el.contains(document.activeElement)) return;
+      el.style.height = `${el.getBoundingClientRect().height}px`;
+      el.replaceChildren();
+      Object.assign(block, { rows: undefined, headers: [], headerTops: [] });
+    });
+  }
+
+  /** Answers whether there was anything to draw. */
+  private draw(blocks: Block[]): boolean {
+    const gaps = blocks.filter(({ rows }) => !rows);
+    if (gaps.length === 0) return false;
+    this.keepInPlace(() => {
+      for (const block of gaps) this.fill(block);
+      if (!this.rowHeight) this.learnHeights(gaps[0]!);
+    });
+    for (const { rows, start } of gaps) this.options.onDraw(rows!, start);
+    return true;
+  }
+
+  private fill(block: Block): void {
+    const { el, start, end } = block;
+    el.innerHTML = this.markupOf(start, end).html;
+    el.style.height = '';
+    block.rows = [...el.querySelectorAll<HTMLElement>('.x-list-item')];
+    block.headers = [...el.querySelectorAll<HTMLElement>('.x-list-header')];
+    this.markHiddenHeader(true);
+  }
+
+  private learnHeights({ el, rows = [], headers }: Block): void {
+    const headerHeight = headers[0]?.offsetHeight ?? 0;
+    const height = el.getBoundingClientRect().height - headers.length * headerHeight;
+    if (height <= 0) return;
+    this.rowHeight = height / rows.length;
+    this.headerHeight = headerHeight;
+    for (const block of this.blocks) if (!block.rows) this.leaveGap(block);
+  }
+
+  /** Changes rows; where that moves what can be seen, the list hears of it. */
+  private keepInPlace(change: () => void): void {
+    const { anchor } = this;
+    const before = anchor?.el.offsetTop ?? 0;
+    change();
+    this.forgetPositions();
+    const distance = anchor ? anchor.el.offsetTop - before : 0;
+    if (distance !== 0) this.options.onMove(distance);
+  }
+
+  private markupOf(start: number, end: number): Markup {
+    if (this.groups.length === 0) return this.drawRows(start, end);
+    const groups = this.groups.slice(this.groupIndexAt(start), this.groupIndexAt(end - 1) + 1);
+    return markup`${groups.map((group) => this.drawGroup(group, start, end))}`;
+  }
+
+  /** The part of a group that lies in a block; only the first part has the heading. */
+  private drawGroup(group: RowGroup, start: number, end: number): Markup {
+    const rows = this.drawRows(Math.max(start, group.start), Math.min(end, group.end), group);
+    const header = group.start >= start && this.drawHeader(group);
+    return markup`<div class="x-list-group x-group-${group.id}" role="rowgroup">${header}<div class="x-list-group-items" role="presentation">${rows}</div></div>`;
+  }
+
+  private drawHeader({ heading }: RowGroup): Markup {
+    const { headerCls } = this.options;
+    const empty = String(heading) === '' && 'x-header-empty';
+    return markup`<div class="x-list-header ${headerCls} ${empty}"><span>${heading}</span></div>`;
+  }
+
+  private drawRows(start: number, end: number, group?: RowGroup): Markup {
+    let html = '';
+    for (let index = start; index < end; index++) html += this.options.drawRow(index, group).html;
+    return new Markup(html);
+  }
+
+  /** The element of a row, if there is one at the moment. */
+  findRow(index: number): HTMLElement | undefined {
+    const block = this.blocks[Math.floor(index / BLOCK_SIZE)];
+    return block?.rows?.[index - block.start];
+  }
+
+  /** The element of a row. Where there was a gap, it is filled. */
+  getRow(index: number): HTMLElement | undefined {
+    const block = this.blocks[Math.floor(index / BLOCK_SIZE)];
+    if (block) this.draw([block]);
+    return this.findRow(index);
+  }
+
+  /** Draws a row anew, and no other. */
+  redrawRow(index: number): void {
+    const block = this.blocks[Math.floor(index / BLOCK_SIZE)];
+    const old = this.findRow(index);
+    if (!block?.rows || !old) return;
+    const template = document.createElement('template');
+    template.innerHTML = this.options.drawRow(index, this.groups[this.groupIndexAt(index)]).html;
+    const row = template.content.firstElementChild as HTMLElement;
+    const hadFocus = old.contains(document.activeElement);
+    this.keepInPlace(() => old.replaceWith(row));
+    block.rows[index - block.start] = row;
+    this.options.onDraw([row], index);
+    if (hadFocus) row.focus({ preventScroll: true });
+  }
+
+  /** The group that the rows at a position belong to, and the heading that comes next. */
+  headersAt(position: number): { current?: RowGroup; next?: HeaderPosition } {
+    if (this.groups.length === 0) return {};
+    if (position < 0) return { next: this.findHeader(0) };
+    const index = this.blockAt(position);
+    const { start, headerTops } = this.blocks[index]!;
+    const passed = lastUpTo(headerTops, position - this.measure()[index]!) + 1;
+    const current = this.groupIndexAt(start - 1) + passed;
+    return { current: this.groups[current], next: this.findHeader(current + 1) };
+  }
+
+  /** The group's own heading makes room for one that is shown in its place. */
+  hideHeader(group?: RowGroup): void {
+    this.markHiddenHeader(false);
+    this.hiddenHeader = group;
+    this.markHiddenHeader(true);
+  }
+
+  private markHiddenHeader(hidden: boolean): void {
+    if (!this.hiddenHeader) return;
+    const { start } = this.hiddenHeader;
+    const block = this.blocks[Math.floor(start / BLOCK_SIZE)];
+    block?.headers[this.headerIndex(block, this.groupIndexAt(start))]?.classList.toggle('x-header-pinned', hidden);
+  }
+
+  /** A group's place among the headings of the block in which it begins. */
+  private headerIndex(block: Block, group: number): number {
+    return group - this.groupIndexAt(block.start - 1) - 1;
+  }
+
+  private findHeader(index: number): HeaderPosition | undefined {
+    const group = this.groups[index];
+    if (!group) return undefined;
+    const blockIndex = Math.floor(group.start / BLOCK_SIZE);
+    const block = this.blocks[blockIndex]!;
+    const top = this.measure()[blockIndex]!;
+    const headerTop = block.headerTops[this.headerIndex(block, index)];
+    return headerTop === undefined ? undefined : { group, top: top + headerTop };
+  }
+
+  /** The first row that isn't above a position. */
+  rowAt(position: number): number {
+    const index = this.blockAt(position);
+    const { start, end, rows = [] } = this.blocks[index]!;
+    const top = position - this.measure()[index]!;
+    const place = rows.findIndex(({ offsetTop }) => offsetTop >= top);
+    return place < 0 ? end : start + place;
+  }
+
+  /** The window has another width: rows may have another height. */
+  measureAnew(): void {
+    const drawn = this.blocks.find(({ rows }) => rows);
+    if (drawn) this.learnHeights(drawn);
+    this.forgetPositions();
+  }
+}
+
+/** Index of the last entry of a rising list that isn't above the limit; -1 when all are. */
+function lastUpTo<T>(list: readonly T[], limit: number, read: (entry: T) => number = Number): number {
+  let from = 0;
+  let to = list.length;
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if (read(list[middle]!) <= limit) from = middle + 1;
+    else to = middle;
+  }
+  return from - 1;
+}

@@ -1,0 +1,233 @@
+import { Container } from '../base/container.ts';
+import { DelayedTask } from '../base/delayed-task.ts';
+import { pageBox } from '../base/dom.ts';
+import type { AnyRecord } from '../base/record.ts';
+import type { Scroller } from '../base/scroller.ts';
+import type { Store, StoreFilter } from '../base/store.ts';
+import { App } from '../core/app.ts';
+import { text } from '../core/texts.ts';
+import { SearchField } from './search-field.ts';
+
+/** Settings of a list's search bar. */
+export interface SearchFieldConfig {
+  /** The index bar shows only with at least so many records; 0: always. */
+  indexLimit?: number;
+  /** The bar stays when the rows scroll. */
+  searchBarFixed?: boolean;
+  /** The text to begin with. Together with `fixedOnFocus`, the list opens in full-screen search. */
+  value?: string;
+  /** Searches while typing; otherwise on Enter, and without a search button also when the field is left. */
+  fireOnChange?: boolean;
+  /** Milliseconds without a key before a search while typing runs. */
+  searchDelayOnInput?: number;
+  /** A button beside the field, except on phones. */
+  hasSearchButton?: boolean;
+  /** false: the search button works for an empty text too. */
+  disableButtonOnEmptyInput?: boolean;
+  /** Takes the place of the list's own filter. */
+  onInputFunction?: (text: string) => void;
+  /** The bar is scrolled out of view at first, and never stands half open. */
+  hideSearchBar?: boolean;
+  /** A tap on the field opens full-screen search. */
+  fixedOnFocus?: boolean;
+  /** false: a list that opens in full-screen search leaves its field locked. */
+  enabled?: boolean;
+  /** There is always enough content to scroll the bar away. */
+  fixedHeaderHeightPadding?: boolean;
+  cls?: string;
+  ui?: string;
+  /** After the cancel button has done its work. */
+  onCancel?: () => void;
+  /** Answers false to keep a tap on the field from opening full-screen search. */
+  onSearchFieldBeforeTap?: () => unknown;
+  /** Runs in place of the search when the field is emptied by its icon. */
+  onClearIconTap?: () => void;
+  /** false: the field doesn't take the focus then. */
+  onClearIconTapFocus?: boolean;
+}
+
+/** What the search needs of the list that it belongs to. */
+interface SearchedList<R extends AnyRecord> {
+  el: HTMLElement;
+  store: Store<R>;
+  scroller: Scroller;
+  updateScrollView(): void;
+  /** Puts the search bar into the strip that stays, or back among the elements above the rows. */
+  placeSearchBar(bar: Container, fixed: boolean): void;
+}
+
+const MOVE_TIME = 300;
+
+/** The search bar of a list: it filters the rows or hands the text on, and can take the list to full screen. */
+export class ListSearch<R extends AnyRecord = AnyRecord> {
+  readonly field: SearchField;
+  readonly bar: Container;
+  isShownInFullscreen = false;
+  private readonly button?: HTMLButtonElement;
+  private readonly typing = new DelayedTask();
+  private lastText: string;
+
+  constructor(
+    private readonly list: SearchedList<R>,
+    private readonly config: SearchFieldConfig,
+  ) {
+    const { cls = '', value = '', ui = 'gray' } = config;
+    this.lastText = value;
+    this.field = SearchField.create({ cls: `x-field-search ${cls}`, value });
+    this.field.setEnabled(!config.fixedOnFocus);
+    this.bar = Container.create({ baseCls: 'x-toolbar', ui, items: [this.field] });
+    this.bar.el.append(this.createButton('cancel', 'kv-button-plain buttonCancel', () => this.onCancel()));
+    if (config.hasSearchButton && !App.config.deviceType.includes('phone')) {
+      this.button = this.createButton('search', 'buttonSearch', () => this.search());
+      this.bar.el.append(this.button);
+      this.updateButton();
+    }
+    this.listen();
+  }
+
+  private createButton(key: string, cls: string, handler: () => void): HTMLButtonElement {
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.className = `kv-button ${cls}`;
+    button.textContent = text(key);
+    this.bar.listen(button, 'click', handler);
+    return button;
+  }
+
+  private listen(): void {
+    const { field, config } = this;
+    const { fireOnChange, hasSearchButton } = config;
+    field.addListener('input', () => this.onInput());
+    field.addListener('action', () => {
+      if (!fireOnChange) this.searchAnew();
+      field.blur();
+    });
+    field.addListener('blur', () => {
+      if (!fireOnChange && !hasSearchButton && !this.isShownInFullscreen) this.searchAnew();
+    });
+    field.addListener('clear', () => this.onClear());
+    this.bar.listen(field.el, 'tap', () => this.onFieldTap());
+    // Whoever comes by keyboard begins to type.
+    this.bar.listen(field.input, 'keydown', ({ key }) => {
+      if (field.input.readOnly && (key === 'Enter' || key.length === 1)) this.onFieldTap();
+    });
+    this.bar.own(() => this.typing.cancel());
+  }
+
+  private onInput(): void {
+    this.updateButton();
+    const { fireOnChange, searchDelayOnInput } = this.config;
+    if (!fireOnChange) return;
+    if (searchDelayOnInput) this.typing.delay(searchDelayOnInput, () => this.searchAnew());
+    else this.searchAnew();
+  }
+
+  private onClear(): void {
+    const { onClearIconTap, onClearIconTapFocus } = this.config;
+    if (onClearIconTapFocus !== false) this.field.focus();
+    this.updateButton();
+    if (onClearIconTap) onClearIconTap();
+    else if (this.config.fireOnChange) this.searchAnew();
+  }
+
+  private updateButton(): void {
+    if (this.button && this.config.disableButtonOnEmptyInput !== false) {
+      this.button.disabled = this.field.getValue() === '';
+    }
+  }
+
+  private onFieldTap(): void {
+    if (this.config.onSearchFieldBeforeTap?.() === false || !this.config.fixedOnFocus) return;
+    this.showFullScreen();
+  }
+
+  // ---------------------------------------------------------------------------------------------------- search
+
+  private searchAnew(): void {
+    if (this.field.getValue() !== this.lastText) this.search();
+  }
+
+  search(): void {
+    this.typing.cancel();
+    this.lastText = this.field.getValue();
+    this.list.scroller.scrollTo({ y: 0 });
+    if (this.config.onInputFunction) this.config.onInputFunction(this.lastText);
+    else if (!this.filter(this.lastText)) return;
+    this.list.updateScrollView();
+  }
+
+  /** Answers false when the text ends in a blank or holds two: then the next word is still to come. */
+  private filter(searched: string): boolean {
+    const words = searched === '' ? [] : searched.toLowerCase().split(' ');
+    if (words.includes('')) return false;
+    const { store } = this.list;
+    const filter = passes(words);
+    if ('changeFilter' in store) (store as FilteredStore<R>).changeFilter(filter);
+    else store.filterBy(filter);
+    return true;
+  }
+
+  // ----------------------------------------------------------------------------------------------- full screen
+
+  /** The list covers the whole screen, with the search bar at its upper edge. */
+  showFullScreen(animate = true, focus = true, enable = true): void {
+    if (this.isShownInFullscreen) return;
+    this.isShownInFullscreen = true;
+    const { list, field, bar } = this;
+    const { el } = list;
+    const distance = pageBox(el).top;
+    list.placeSearchBar(bar, true);
+    el.classList.add('fullscreen-scroller');
+    el.style.top = `${-distance}px`;
+    el.style.height = `${document.body.clientHeight}px`;
+    el.parentElement?.classList.add('x-list-overflow');
+    field.setEnabled(enable);
+    // A phone opens its keyboard only while the tap is being handled.
+    if (focus) field.focus();
+    if (animate) move(el, distance, 0);
+    list.updateScrollView();
+  }
+
+  removeFullScreen(): void {
+    if (!this.isShownInFullscreen) return;
+    this.isShownInFullscreen = false;
+    const { list, field, bar, config } = this;
+    const { el } = list;
+    field.setValue('');
+    this.updateButton();
+    this.searchAnew();
+    field.setEnabled(!config.fixedOnFocus);
+    field.blur();
+    const distance = pageBox(el).top;
+    el.style.top = '';
+    el.style.height = '';
+    el.classList.remove('fullscreen-scroller');
+    el.parentElement?.classList.remove('x-list-overflow');
+    list.placeSearchBar(bar, Boolean(config.searchBarFixed));
+    list.scroller.scrollTo({ y: 0 });
+    move(el, distance - pageBox(el).top, 0);
+    list.updateScrollView();
+  }
+
+  onCancel(): void {
+    this.removeFullScreen();
+    this.config.onCancel?.();
+  }
+}
+
+type FilteredStore<R extends AnyRecord> = Store<R> & { changeFilter(filter: StoreFilter<R>): void };
+
+/** One word is looked for in the first value of a record, several ones in all of its values. */
+function passes(words: string[]): StoreFilter {
+  return ({ data }) => {
+    const values = Object.values(data).map((value) => (value ? String(value).toLowerCase() : ''));
+    if (words.length === 1) return values[0]?.includes(words[0]!) ?? false;
+    return words.every((word) => values.some((value) => value.includes(word)));
+  };
+}
+
+function move(el: HTMLElement, from: number, to: number): void {
+  const duration = matchMedia('(prefers-reduced-motion: reduce)').matches ? 1 : MOVE_TIME;
+  const at = (distance: number) => ({ transform: `translateY(${distance}px)` });
+  el.animate([at(from), at(to)], { duration, easing: 'ease-out' });
+}

@@ -1,0 +1,52 @@
+import type { Component } from '../base/component.ts';
+import type { DelayedTask } from '../base/delayed-task.ts';
+import { PanelLifecycle } from '../base/panel-lifecycle.ts';
+import { lookup } from '../base/registry.ts';
+import { App } from '../core/app.ts';
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    /** Makes the tab bar of a top-level screen. */
+    menuToolbar: { create(): Component };
+  }
+}
+
+/** The base of most screens. */
+export class Panel extends PanelLifecycle {
+  /** The screen is one of those that the tab bar leads to, and shows it. */
+  hasMenuToolbar = false;
+  appBar?: Component;
+  private jobs = new Map<string, Pick<DelayedTask, 'cancel'>>();
+
+  /** Lets a tenant change the screen before it is built. */
+  mandantModifications?(): void;
+
+  protected override initComponent(): void {
+    this.mandantModifications?.();
+    super.initComponent();
+    this.addCls('x-ux-panel', this.viewConfig.viewElCls ?? '');
+    this.listenTo(App, 'AppMinutesTicker', () => this.onMinutesTicker());
+    if (!this.hasMenuToolbar) return;
+    this.appBar = lookup('menuToolbar').create();
+    this.insertDocked(0, this.appBar);
+  }
+
+  override doComponentLayout(): void {
+    if (!this.isGone) super.doComponentLayout();
+  }
+
+  /** Keeps a task under a name until the screen ends; an earlier one of that name is cancelled. */
+  intervalJobAdd(name: string, task: Pick<DelayedTask, 'cancel'>): void {
+    this.intervalJobCancel(name);
+    this.jobs.set(name, task);
+  }
+
+  intervalJobCancel(name: string): void {
+    this.jobs.get(name)?.cancel();
+  }
+
+  protected override onDestroy(): void {
+    for (const task of this.jobs.values()) task.cancel();
+    super.onDestroy();
+  }
+}

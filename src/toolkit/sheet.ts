@@ -1,0 +1,82 @@
+import './sheet.css';
+import type { Anim } from '../base/animation.ts';
+import type { PanelEvents } from '../base/panel-lifecycle.ts';
+import { registered } from '../base/registry.ts';
+import { BaseSheet } from '../base/sheet.ts';
+
+export interface SheetEvents extends PanelEvents {
+  /** The sheet has arrived. */
+  activated: [];
+}
+
+/** The base of the screens that are sheets: the whole page on a phone, a window on a tablet. */
+export class Sheet extends BaseSheet {
+  declare readonly Events: SheetEvents;
+  override stretchX = true;
+  override stretchY = true;
+  override fullscreen = true;
+  override modal = false;
+  /** Covers the body until the sheet is ready. */
+  waitingMask = true;
+  /** The content comes while the sheet moves in, not after it. */
+  showViewRendered = false;
+  tabletWidth = 500;
+  tabletHeight = 500;
+  componentContentInitialized = false;
+
+  protected override initComponent(): void {
+    if (registered('viewport')?.tabletMode) this.becomeWindow();
+    super.initComponent();
+    this.addCls('noTabletPadding');
+    if ((this.constructor as typeof Sheet).showRendered) this.waitingMask = false;
+    const readyEvent = this.showViewRendered ? 'show' : 'activated';
+    this.addListener(readyEvent, () => this.initComponentContent(), { single: true });
+    this.addListener(readyEvent, () => this.onViewReady());
+  }
+
+  private becomeWindow(): void {
+    Object.assign(this, { modal: true, stretchX: false, stretchY: false, fullscreen: false, centered: true });
+    this.width = this.tabletWidth;
+    this.height = this.tabletHeight;
+    if (this.layout === 'block') this.layout = { type: 'vertical', align: 'stretch', pack: 'justify' };
+  }
+
+  /** Runs at the start of every show. */
+  initComponentHeader(): void {}
+
+  /** Builds the content, once. A sheet adds its own and calls this last. */
+  override initComponentContent(): void {
+    if (this.componentContentInitialized) return;
+    this.componentContentInitialized = true;
+    this.doComponentLayout();
+  }
+
+  override show(anim?: Anim | string | boolean): this {
+    if (!this.hidden && this.rendered) return this;
+    this.initComponentHeader();
+    const enter = this.getEnterAnimation(anim);
+    const arrive = (): void => {
+      if (!this.hidden && !this.isDestroyed) this.fireEvent('activated');
+    };
+    super.show(enter && { ...enter, after: arrive });
+    if (!this.viewReady) this.setWaiting(true);
+    if (!enter) arrive();
+    return this;
+  }
+
+  override setWaiting(on: boolean): void {
+    if (this.waitingMask) super.setWaiting(on);
+  }
+
+  override onViewReady(): void {
+    this.viewReady = true;
+    if (this.autoRemoveWaiting) this.setWaiting(false);
+    this.onViewActivated();
+    this.waitingMask = true;
+  }
+
+  override hide(anim?: Anim | string | boolean): this {
+    this.viewReady = false;
+    return super.hide(anim);
+  }
+}

@@ -1,0 +1,65 @@
+import type { Component } from '../src/base/component.ts';
+import { mask, unmask } from '../src/base/dom.ts';
+import { isRegistered, register } from '../src/base/registry.ts';
+
+/** What a view of the workbench is given. */
+export interface Stage {
+  /** The whole page, for what fills a screen. */
+  el: HTMLElement;
+  /** Puts a component under its caption. */
+  show<T extends Component>(caption: string, component: T): T;
+  /** Writes a line into a log at the lower edge of the page. */
+  log(...parts: unknown[]): void;
+}
+
+export function createStage(el: HTMLElement): Stage {
+  registerServices();
+  let list: HTMLElement | undefined;
+  let lines: HTMLElement | undefined;
+  return {
+    el,
+    show(caption, component) {
+      list ??= append(el, 'main', 'workbench-parts');
+      const part = append(list, 'section', 'workbench-part');
+      append(part, 'h2', '').textContent = caption;
+      component.render(part);
+      return component;
+    },
+    log(...parts) {
+      lines ??= append(el, 'ol', 'workbench-log');
+      append(lines, 'li', '').textContent = parts.map(String).join(' ');
+      lines.scrollTop = lines.scrollHeight;
+    },
+  };
+}
+
+function append(parent: HTMLElement, tag: string, cls: string): HTMLElement {
+  const el = document.createElement(tag);
+  el.className = cls;
+  parent.append(el);
+  return el;
+}
+
+/** Screens need somebody to ask, to wait and to go back. Here a line of the console does. */
+function registerServices(): void {
+  if (isRegistered('screenServices')) return;
+  const tell = (title: string, text: string): void => console.info(title, text);
+  register('screenServices', {
+    ask: (title, text, answer) => answer(confirm(`${title}\n${text}`)),
+    tell,
+    showFieldErrors: (errors) => console.info('Mistakes', errors),
+    removeFocus() {
+      (document.activeElement as HTMLElement | null)?.blur();
+      return 0;
+    },
+    showWait: (target, options) => void mask(target, { message: options.text, transparent: options.transparent }),
+    hideWait: unmask,
+    showProgress: () => () => {},
+    goBack: () => false,
+    clearMenuSelection() {},
+    guardLeaving: () => () => {},
+    getLocalConfig: () => ({}),
+    setLocalConfig() {},
+    logDebug: console.debug,
+  });
+}
