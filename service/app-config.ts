@@ -1,4 +1,4 @@
-import type { AppConfiguration, AppSettings, LanguageCode } from '../src/net/protocol.ts';
+import type { AppConfiguration, AppSettings, LanguageCode } from '../src/core/protocol.ts';
 import { currencyLists } from './currencies.ts';
 import { languageCodes } from './texts.ts';
 import { serverTime } from './times.ts';

@@ -1,5 +1,5 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import type { Answer, LanguageCode } from '../src/net/protocol.ts';
+import type { Answer, LanguageCode } from '../src/core/protocol.ts';
 import type { User } from './accounts.ts';
 import type { Params } from './params.ts';
 import type { Service } from './service.ts';

@@ -1,4 +1,4 @@
-import type { CodeLists } from '../src/net/protocol.ts';
+import type { CodeLists } from '../src/core/protocol.ts';
 
 /** Code, symbol, how much of it one euro is worth (2026), the countries that pay with it. */
 const CURRENCIES: [code: number, symbol: string, exchange: number, countries: string][] = [

@@ -1,4 +1,4 @@
-import type { LanguageCode } from '../src/net/protocol.ts';
+import type { LanguageCode } from '../src/core/protocol.ts';
 
 /** What users agree to when they sign up, as paragraphs. */
 const LICENCE: Record<LanguageCode, string[]> = {

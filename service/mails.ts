@@ -1,4 +1,4 @@
-import type { LanguageCode } from '../src/net/protocol.ts';
+import type { LanguageCode } from '../src/core/protocol.ts';
 import type { Mail } from './outbox.ts';
 
 interface MailTexts {

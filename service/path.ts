@@ -1,4 +1,4 @@
-import type { Answer } from '../src/net/protocol.ts';
+import type { Answer } from '../src/core/protocol.ts';
 import { type Call, Refused, type UserCall } from './calls.ts';
 import { identify } from './identity.ts';
 import { buildSync } from './sync.ts';

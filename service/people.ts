@@ -1,4 +1,4 @@
-import type { Flag, SyncEntry, Tenant, UserConfig, UserEntry } from '../src/net/protocol.ts';
+import type { Flag, SyncEntry, Tenant, UserConfig, UserEntry } from '../src/core/protocol.ts';
 import { getUser, type User } from './accounts.ts';
 import type { Database } from './database.ts';
 import type { SyncRequest } from './sync-subject.ts';

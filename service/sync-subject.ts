@@ -1,4 +1,4 @@
-import type { MessagesEntry, SyncEntry } from '../src/net/protocol.ts';
+import type { MessagesEntry, SyncEntry } from '../src/core/protocol.ts';
 import type { Database } from './database.ts';
 
 /** What a client has, and so what it still needs. */

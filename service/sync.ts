@@ -1,4 +1,4 @@
-import type { SyncEntry, SyncEnvelope } from '../src/net/protocol.ts';
+import type { SyncEntry, SyncEnvelope } from '../src/core/protocol.ts';
 import type { Database } from './database.ts';
 import { userConfigEntry, usersEntry } from './people.ts';
 import type { SyncRequest, SyncSubject } from './sync-subject.ts';

@@ -1,6 +1,6 @@
 /// <reference types="vite/client" />
 import { createHash } from 'node:crypto';
-import type { Language, LanguageCode } from '../src/net/protocol.ts';
+import type { Language, LanguageCode } from '../src/core/protocol.ts';
 import table from './texts/texts.tsv?raw';
 
 /** The languages in the order of their codes, which is also that of the table's columns. */

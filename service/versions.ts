@@ -1,4 +1,4 @@
-import type { LanguageCode, NewVersion, VersionNews } from '../src/net/protocol.ts';
+import type { LanguageCode, NewVersion, VersionNews } from '../src/core/protocol.ts';
 
 interface Version extends Omit<VersionNews, 'text'> {
   text: Record<LanguageCode, string[]>;

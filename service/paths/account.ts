@@ -1,4 +1,4 @@
-import type { AccountAnswer, Answer } from '../../src/net/protocol.ts';
+import type { AccountAnswer, Answer } from '../../src/core/protocol.ts';
 import { deleteUser, emailKey, findUser, isEmail, PREVIEW_USER, type User } from '../accounts.ts';
 import { type Call, Refused } from '../calls.ts';
 import {

@@ -1,4 +1,4 @@
-import type { AppConfigAnswer, LanguageCode } from '../../src/net/protocol.ts';
+import type { AppConfigAnswer, LanguageCode } from '../../src/core/protocol.ts';
 import { findUser, getUser, type User } from '../accounts.ts';
 import { appConfiguration } from '../app-config.ts';
 import { type Call, Refused } from '../calls.ts';

@@ -1,4 +1,4 @@
-import type { LicenceAnswer } from '../../src/net/protocol.ts';
+import type { LicenceAnswer } from '../../src/core/protocol.ts';
 import { licence } from '../licence.ts';
 import { openPath } from '../path.ts';
 import { acceptedLanguage } from '../texts.ts';

@@ -1,4 +1,4 @@
-import type { TemporaryPictureAnswer } from '../../src/net/protocol.ts';
+import type { TemporaryPictureAnswer } from '../../src/core/protocol.ts';
 import { Refused } from '../calls.ts';
 import { userPath } from '../path.ts';
 import { readCropInfo } from '../pictures.ts';

@@ -1,4 +1,4 @@
-import type { Answer, LanguageAnswer } from '../../src/net/protocol.ts';
+import type { Answer, LanguageAnswer } from '../../src/core/protocol.ts';
 import { getUser } from '../accounts.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { userPath } from '../path.ts';

@@ -1,4 +1,4 @@
-import type { VersionsAnswer } from '../../src/net/protocol.ts';
+import type { VersionsAnswer } from '../../src/core/protocol.ts';
 import { userPath } from '../path.ts';
 import { toLanguageCode } from '../texts.ts';
 import { versionNews } from '../versions.ts';

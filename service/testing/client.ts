@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
 import { onTestFinished } from 'vitest';
-import type { AccountAnswer, Answer, AppConfigAnswer, SyncEntryCode, SyncObject } from '../../src/net/protocol.ts';
+import type { AccountAnswer, Answer, AppConfigAnswer, SyncEntryCode, SyncObject } from '../../src/core/protocol.ts';
 import { createApp } from '../app.ts';
 import type { Settings } from '../settings.ts';
 

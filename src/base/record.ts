@@ -213,10 +213,10 @@ export class DataRecord<D extends object = Record<string, unknown>> {
 
   /** A record of the same type that can be changed without this one noticing, with other values where given. */
   copy(changes: RecordInput<D> = {}): this {
-    const data: Values = { ...(this.data as Values), ...(changes as Values) };
-    for (const name in data) {
-      const value = data[name];
-      if (Array.isArray(value)) data[name] = [...value];
+    const data: Values = {};
+    // Spreading an object with this many members takes four times as long.
+    for (const source of [this.data, changes] as Values[]) {
+      for (const name in source) data[name] = Array.isArray(source[name]) ? [...source[name]] : source[name];
     }
     return new (this.constructor as new (data: object) => this)(data);
   }

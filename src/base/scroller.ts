@@ -287,17 +287,18 @@ export class Scroller extends Observable<ScrollerEvents> {
 
   // ------------------------------------------------------------------------------------------------- the finger
 
-  /** A finger on the content holds it where it is. Answers whether it was moving. */
+  /** A finger on content that scrolls holds it where it is. Answers whether it did. */
   hold(): boolean {
-    const wasMoving = this.movement !== undefined;
+    if (!this.isScrolling || !this.movement) return false;
     this.onDragStart();
-    return wasMoving;
+    return true;
   }
 
-  /** Stops the content, as a finger does. */
+  /** Stops the content, as a drag does. */
   onDragStart(): void {
-    this.stopMomentumAnimation();
-    if (this.movement) {
+    if (this.isMomentumAnimating) {
+      this.stopMomentumAnimation();
+    } else if (this.movement) {
       this.halt();
       this.fireScrollEndEvent();
     }

@@ -25,6 +25,7 @@ declare module '../base/registry.ts' {
     };
     controllerInAppNotification: Observable<{ switchOnInAppTap: [] }> & {
       enableInAppMessages(options: { enabled: boolean }): void;
+      showMessages(options: { messages: object[] }): void;
     };
     controllerProfile: {
       setConfig(options: { params: { config: string; value: unknown } }): void;
@@ -33,8 +34,6 @@ declare module '../base/registry.ts' {
       initComponent(): void;
       stopTracking(options: { params: { abortAll?: boolean; itemCode?: Code } }): void;
     };
-    /** Cost entries that wait for a connection. */
-    OfflineItems: { initStore(): void };
     MapHelper: {
       /** Loads the map where it is missing. */
       loadMaps(): void;

@@ -1,6 +1,7 @@
 import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { clone } from '../core/helpers.ts';
+import { makeCodeMap } from './code-map.ts';
 import type { ItemUser } from './item-user.ts';
 import { findUser, myKey } from './people.ts';
 
@@ -52,7 +53,7 @@ export class BalanceObject<P extends object, M extends MemberSums = never> {
       this.latestEnds.push(Math.max(date.getTime(), this.latestEnds.at(-1) ?? Number.NEGATIVE_INFINITY));
     }
     const object = clone(this.defaultObject) as PeriodSums<P, M>;
-    if (this.splitByUsers) object.users = {};
+    if (this.splitByUsers) object.users = makeCodeMap();
     const period = { from: date, to: undefined, object };
     this.periods.push(period);
     return period;

@@ -1,6 +1,7 @@
 import type { Code } from '../base/code.ts';
 import { getAverage } from '../core/numbers.ts';
 import type { BalanceObject, MemberSums } from './balance-object.ts';
+import { makeCodeMap } from './code-map.ts';
 import { myKey } from './people.ts';
 import { type MemberExplanation, negative, type SplitExplanation } from './split-explanation.ts';
 
@@ -65,7 +66,8 @@ export function explainCost(entry: SharedCost, share: ShareCost): SplitExplanati
 }
 
 function explainPayment({ userCode, value, split: [receiver] }: SharedCost): SplitExplanation {
-  const split: Record<string, MemberExplanation> = { [userCode]: { balanceChange: value } };
+  const split = makeCodeMap<MemberExplanation>();
+  split[userCode] = { balanceChange: value };
   // Without a receiver the payment counts for everybody who looks at it.
   if (receiver === undefined) return { split, myBalanceChange: value };
   split[receiver] = { balanceChange: negative(value) };
@@ -75,7 +77,7 @@ function explainPayment({ userCode, value, split: [receiver] }: SharedCost): Spl
 }
 
 function explainExpense({ userCode, value, savings, split: members }: SharedCost, shares: number[]): SplitExplanation {
-  const split: Record<string, MemberExplanation> = {};
+  const split = makeCodeMap<MemberExplanation>();
   const payer = String(userCode);
   members.forEach((member, index) => {
     const percentage = shares[index] as number;

@@ -1,7 +1,6 @@
 import type { Code } from '../base/code.ts';
 import { isRegistered, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
-import './neighbours.ts';
 
 /** The key under which the user of the client stands in sums and splits; none while nobody is logged in. */
 export function myKey(): string {

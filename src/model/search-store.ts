@@ -2,9 +2,9 @@ import type { AnyRecord } from '../base/record.ts';
 import { dispatch } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 
-interface SearchAnswer {
-  success: boolean;
-  object?: { searchResults?: object[]; hasMore?: boolean };
+interface SearchPage {
+  searchResults?: object[];
+  hasMore?: boolean;
 }
 
 /** Results of a search that the service hands out page by page. */
@@ -24,9 +24,9 @@ export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
         action: 'send',
         url: 'search',
         params: { action: 'nextPage', mode: this.mode },
-        callbackFunction: (answer: SearchAnswer) => {
+        callbackFunction: ({ success, object }) => {
           // Another search may have begun meanwhile.
-          if (answer.success && searched === this.activeSearchValue) this.addPage(answer);
+          if (success && searched === this.activeSearchValue) this.addPage(object as SearchPage | undefined);
           resolve();
         },
       });
@@ -35,8 +35,8 @@ export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
     });
   }
 
-  private addPage({ object }: SearchAnswer): void {
-    if (this.takesMore) this.hasMore = Boolean(object?.hasMore);
-    this.add(...(object?.searchResults ?? []));
+  private addPage(page?: SearchPage): void {
+    if (this.takesMore) this.hasMore = Boolean(page?.hasMore);
+    this.add(...(page?.searchResults ?? []));
   }
 }

@@ -1,4 +1,5 @@
 import type { Code } from '../base/code.ts';
+import { makeCodeMap } from './code-map.ts';
 import { myKey } from './people.ts';
 import { negative, type SplitExplanation } from './split-explanation.ts';
 
@@ -44,7 +45,7 @@ function explainUsage(
   receivers: readonly Code[],
   receiverSavings: ReceiverSavings,
 ): UsageExplanation {
-  const split: Record<string, UsageShare> = {};
+  const split = makeCodeMap<UsageShare>();
   const part = total / members.length;
   for (const member of members) {
     split[member] = { splittedValue: part, balanceChange: negative(part), savings: total - part, realCosts: part };

@@ -8,7 +8,6 @@ import { parseDate } from '../core/dates.ts';
 import type { SearchHelper } from '../core/search-helper.ts';
 import { text } from '../core/texts.ts';
 import type { RowOrder, SwipeButton } from './list-records.ts';
-import './neighbours.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
@@ -68,7 +67,7 @@ export class UserGroupModel extends DataRecord<UserGroupData> {
   /** The members as the tree knows them; nothing stands for one that it doesn't know. */
   getUsers(): ({ name: string } | undefined)[];
   getUsers(options: CodesOnly): string[];
-  getUsers(options?: CodesOnly) {
+  getUsers(options?: CodesOnly): ({ name: string } | undefined)[] | string[] {
     if (options?.asUserCodeArray) return this.getUserCodes();
     const tree = lookup('TreeStore');
     return this.getUserCodes().map((code) => tree.getUser(code));

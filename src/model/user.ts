@@ -3,7 +3,6 @@ import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { getUrl } from '../core/urls.ts';
-import './neighbours.ts';
 
 /** A person that the client knows. */
 export class User {

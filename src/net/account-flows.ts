@@ -6,9 +6,9 @@ import { App } from '../core/app.ts';
 import { setAppStatus } from '../core/app-status.ts';
 import { getNiceTime, parseDate } from '../core/dates.ts';
 import { device } from '../core/device/device.ts';
+import type { NewVersion } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text, textMarkup } from '../core/texts.ts';
-import type { NewVersion } from './protocol.ts';
 import type { ServerRequest, Wait } from './request.ts';
 
 /** What belongs to the user who logs out. Statistics are caches, and the next user must not see them. */

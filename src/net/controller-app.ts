@@ -1,7 +1,7 @@
 import { register, registered } from '../base/registry.ts';
+import type { NewVersion } from '../core/protocol.ts';
 import * as flows from './account-flows.ts';
 import { RequestPipeline } from './pipeline.ts';
-import type { NewVersion } from './protocol.ts';
 import type { Wait, WaitOptions } from './request.ts';
 import { hideProgress, hideWait, setProgress, showWait } from './wait-mask.ts';
 

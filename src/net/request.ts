@@ -1,5 +1,5 @@
 import type { Component } from '../base/component.ts';
-import type { Answer } from './protocol.ts';
+import type { Answer } from '../core/protocol.ts';
 
 /** The parameters of a request as the caller gives them. Lists repeat their name; what has no value stays out. */
 export type Params = Record<string, unknown>;

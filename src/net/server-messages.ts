@@ -3,7 +3,7 @@ import { dispatch } from '../base/registry.ts';
 import { device } from '../core/device/device.ts';
 import type { InstructionMessage, MessageButton, MessageStyle } from '../core/instruction-message.ts';
 import { logError } from '../core/log.ts';
-import type { Answer, InstructionMessage as ServerInstruction } from './protocol.ts';
+import type { Answer, InstructionMessage as ServerInstruction } from '../core/protocol.ts';
 import type { ServerRequest } from './request.ts';
 import { getParamsForOutput } from './request-queue.ts';
 

@@ -38,7 +38,8 @@ export class FieldSet extends Container {
 
   override insert(index: number, ...items: Container['items']): void {
     super.insert(index, ...items);
-    for (const item of items) item.addListener({ show: () => this.handleLastVisible(), hide: () => this.handleLastVisible() });
+    for (const item of items)
+      item.addListener({ show: () => this.handleLastVisible(), hide: () => this.handleLastVisible() });
     this.handleLastVisible();
   }
 

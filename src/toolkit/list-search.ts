@@ -1,9 +1,11 @@
-import { Container } from '../base/container.ts';
+import { Button } from '../base/button.ts';
+import type { Container } from '../base/container.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { pageBox } from '../base/dom.ts';
 import type { AnyRecord } from '../base/record.ts';
 import type { Scroller } from '../base/scroller.ts';
 import type { Store, StoreFilter } from '../base/store.ts';
+import { BaseToolbar } from '../base/toolbar.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
 import { SearchField } from './search-field.ts';
@@ -63,7 +65,7 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
   readonly field: SearchField;
   readonly bar: Container;
   isShownInFullscreen = false;
-  private readonly button?: HTMLButtonElement;
+  private readonly button?: Button;
   private readonly typing = new DelayedTask();
   private lastText: string;
 
@@ -75,23 +77,19 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     this.lastText = value;
     this.field = SearchField.create({ cls: `x-field-search ${cls}`, value });
     this.field.setEnabled(!config.fixedOnFocus);
-    this.bar = Container.create({ baseCls: 'x-toolbar', ui, items: [this.field] });
-    this.bar.el.append(this.createButton('cancel', 'kv-button-plain buttonCancel', () => this.onCancel()));
+    const cancel = Button.create({
+      text: text('cancel'),
+      ui: 'plain',
+      cls: 'buttonCancel',
+      handler: () => this.onCancel(),
+    });
+    this.bar = BaseToolbar.create({ ui, items: [this.field, cancel] });
     if (config.hasSearchButton && !App.config.deviceType.includes('phone')) {
-      this.button = this.createButton('search', 'buttonSearch', () => this.search());
-      this.bar.el.append(this.button);
+      this.button = Button.create({ text: text('search'), cls: 'buttonSearch', handler: () => this.search() });
+      this.bar.add(this.button);
       this.updateButton();
     }
     this.listen();
-  }
-
-  private createButton(key: string, cls: string, handler: () => void): HTMLButtonElement {
-    const button = document.createElement('button');
-    button.type = 'button';
-    button.className = `kv-button ${cls}`;
-    button.textContent = text(key);
-    this.bar.listen(button, 'click', handler);
-    return button;
   }
 
   private listen(): void {
@@ -131,9 +129,7 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
   }
 
   private updateButton(): void {
-    if (this.button && this.config.disableButtonOnEmptyInput !== false) {
-      this.button.disabled = this.field.getValue() === '';
-    }
+    if (this.config.disableButtonOnEmptyInput !== false) this.button?.setDisabled(this.field.getValue() === '');
   }
 
   private onFieldTap(): void {

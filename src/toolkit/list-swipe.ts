@@ -1,3 +1,4 @@
+import { cssUrl } from '../base/dom.ts';
 import { cancelGestures, type GestureEvent } from '../base/gestures.ts';
 import type { AnyRecord } from '../base/record.ts';
 import { dispatch } from '../base/registry.ts';
@@ -186,7 +187,7 @@ function drawButton({ name, text, icon, style, cls }: SwipeButton): HTMLElement 
   if (icon) {
     const picture = document.createElement('div');
     picture.className = 'icon';
-    picture.style.maskImage = `url(${JSON.stringify(icon)})`;
+    picture.style.maskImage = cssUrl(icon);
     button.append(picture);
   }
   const label = document.createElement('div');

@@ -2,7 +2,7 @@ import './option-row.css';
 import type { Config } from '../base/component.ts';
 import { cssUrl } from '../base/dom.ts';
 import { type GestureEvent, listenToTaps, makeTappable } from '../base/gestures.ts';
-import { Markup, type MarkupValue, markup, setContent } from '../base/markup.ts';
+import { type Markup, type MarkupValue, setContent } from '../base/markup.ts';
 import { spinnerMarkup } from '../base/spinner.ts';
 import { removeFocus } from '../core/focus.ts';
 import { logDebug } from '../core/log.ts';
@@ -53,7 +53,7 @@ export class OptionRow extends Field {
   big = false;
   subLabel: MarkupValue = '';
   /** A plain button: the label in the middle, no value. */
-  centered = false;
+  override centered = false;
   highlight = false;
   noForm = false;
   clickedCls = '';
@@ -63,6 +63,7 @@ export class OptionRow extends Field {
   hasListeners = true;
   toggleField?: ToggleField;
 
+  private titleEl!: HTMLElement;
   private labelEl!: HTMLElement;
   private valueEl!: HTMLElement;
   private newsEl!: HTMLElement;
@@ -78,7 +79,10 @@ export class OptionRow extends Field {
     this.hiddenValue ??= this.value;
     this.addCls('textFieldOption', this.big || this.subLabel ? 'big' : '', this.highlight ? 'highlight' : '');
     this.addCls(this.centered ? 'centered' : '', this.noForm ? '' : 'listFormField');
-    this.indicator = add(this.el, `clickedIndicator ${this.ui === 'decline' ? 'ux-background-decline' : this.clickedCls}`);
+    this.indicator = add(
+      this.el,
+      `clickedIndicator ${this.ui === 'decline' ? 'ux-background-decline' : this.clickedCls}`,
+    );
     this.buildTitle(add(this.el, 'x-form-field-container title'));
     this.valueEl = add(add(this.el, 'x-field-clear-container flex displayValue'), 'value');
     this.valueEl.parentElement?.classList.toggle('x-hidden-display', this.centered);
@@ -91,7 +95,8 @@ export class OptionRow extends Field {
   }
 
   private buildTitle(title: HTMLElement): void {
-    this.drawImage(title);
+    this.titleEl = title;
+    this.drawImage(this.image);
     const isBig = Boolean(this.big || this.subLabel);
     const holder = isBig ? add(title, 'textFieldOptionLines') : title;
     this.labelEl = add(holder, `${isBig ? '' : 'x-input-text'} textFieldOptionText ellipsis_container`.trim());
@@ -99,20 +104,26 @@ export class OptionRow extends Field {
     if (this.subLabel) setContent(add(holder, 'textFieldOptionText subLabel'), this.subLabel);
   }
 
-  private drawImage(title: HTMLElement): void {
-    title.querySelector(':scope > .imageContainer')?.remove();
+  protected drawImage(image: string | RowImage | undefined): void {
+    this.image = image;
+    this.titleEl.querySelector(':scope > .imageContainer')?.remove();
     this.imageEl = undefined;
-    this.el.classList.toggle('hasImage', Boolean(this.image || this.imageHTML));
-    if (!this.image && !this.imageHTML) return;
+    this.el.classList.toggle('hasImage', Boolean(image || this.imageHTML));
+    if (!image && !this.imageHTML) return;
     const container = document.createElement('div');
     container.className = 'imageContainer x-field-clear-container';
-    title.prepend(container);
+    this.titleEl.prepend(container);
     if (this.imageHTML) setContent(container, this.imageHTML);
-    else if (this.image) this.imageEl = drawPicture(container, this.image);
+    else if (image) this.imageEl = drawPicture(container, image);
   }
 
   private buildToggle({ value, handler, viewConfig }: RowToggle): void {
-    this.toggleField = ToggleField.create({ ariaLabel: this.labelEl.textContent ?? '', ...viewConfig, baseCls: '', value });
+    this.toggleField = ToggleField.create({
+      ariaLabel: this.labelEl.textContent ?? '',
+      ...viewConfig,
+      baseCls: '',
+      value,
+    });
     this.toggleField.owner = this;
     this.toggleField.addCls('x-field-toggle');
     if (handler) this.toggleField.addListener('change', handler);
@@ -224,8 +235,7 @@ export class OptionRow extends Field {
   /** Another picture. A row that stands in the page without one keeps having none. */
   setImage(address: string): this {
     if (!this.rendered) {
-      this.image = address;
-      this.drawImage(this.el.querySelector(':scope > .title') as HTMLElement);
+      this.drawImage(address);
       return this;
     }
     if (!(this.imageEl instanceof HTMLImageElement)) return this;

@@ -62,7 +62,7 @@ export class Slot extends Component {
   protected override initComponent(): void {
     if (!this.name) throw new Error('Each picker slot is required to have a name.');
     super.initComponent();
-    this.addCls('ux-picker-slot', `x-picker-${this.align}`);
+    this.addCls(`x-picker-${this.align}`);
     this.el.tabIndex = 0;
     this.el.style.setProperty('--slot-height', `${this.slotHeight}px`);
     this.view.className = 'x-picker-view';
@@ -71,10 +71,10 @@ export class Slot extends Component {
     this.setTitle(this.title);
     this.scroller = this.createScroller(this.drum);
     listenToFinger(this.scroller);
+    this.listenToUser();
     this.fill();
     if (this.value !== undefined) this.setValue(this.value);
     this.enableBubble('slotpick');
-    this.listenToUser();
   }
 
   protected createScroller(drum: HTMLElement): Turnable {

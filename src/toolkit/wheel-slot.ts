@@ -3,6 +3,7 @@ import { WheelScroller } from './wheel-scroller.ts';
 
 /** A wheel without ends, such as that of the hours: after the last entry comes the first. */
 export class Pickerslot extends Slot {
+  override baseCls = 'ux-picker-slot x-picker-slot';
   override slotHeight = 30;
   override scales = [1, 0.75, 0.6];
   /** The drum's entries are numbered upwards, against the order that they are given and read in. */

@@ -1,0 +1,611 @@
+/**
+ * What client and service say to each other. Both compile against this file.
+ * The names are those on the wire, misspelt ones included.
+ */
+
+/** Users, items and records have codes: numbers, or their digits as a text. Compare them by value. */
+export type WireCode = number | string;
+
+/** Switches travel as 0 and 1. */
+export type Flag = 0 | 1;
+
+/** "2024-03-15 12:30:00 UTC" */
+export type UtcTime = string;
+
+/** "2024-03-15 12:30 UTC TZEurope/Berlin": a moment, and the zone it was entered in. */
+export type ZonedTime = string;
+
+/** "2024-03-15 12:30:00" without a zone, on the clock of `serverTime` of the application's configuration. */
+export type ServerTime = string;
+
+// ---------------------------------------------------------------------------------------------- the answer
+
+/** Every answer of the service. The fields of a single path stand beside these. */
+export interface Answer {
+  success: boolean;
+  /** Only "this log-in is not accepted"; an ordinary answer has none. */
+  code?: 0;
+  /** Hints, shown one after another; not for background requests. */
+  serverMessages?: InstructionMessage[];
+  /** Boxes that wait for an answer, shown after the request's callback. */
+  message?: ServerMessage[];
+  /** What changed since the `sy_ts` of the request. Applied when `success` is false, too. */
+  sync?: SyncEnvelope;
+  /** A full-screen promotion, shown before the request's callback. */
+  adObject?: PromotionObject;
+  /** 1: the item is locked. */
+  error?: { errorCode: 1 };
+  /** A path's own result, such as that of a search. */
+  object?: unknown;
+  /** Made by the client when the answer could not be read; never sent. */
+  responseInvalid?: boolean;
+}
+
+/** A hint or an alert. Title and text are markup: a name in them is escaped. */
+export interface InstructionMessage {
+  title: { text: string; ui?: 'confirm' | 'decline' };
+  text: string;
+  /** `weblink` is an address to open. */
+  buttonConfig?: { text: string; ui?: string; weblink?: string }[];
+}
+
+/** A message box. Title and text are markup. */
+export interface ServerMessage {
+  title: string;
+  msg: string;
+  config?: {
+    /** 1: announces a new version of the client. */
+    msgType?: number;
+    /** `text` is a key of the text table. */
+    buttons?: { text: string; itemId?: string; ui?: string }[];
+    /** Where the user's answer is reported. */
+    returnCall?: { address: string; key: string };
+  };
+}
+
+export interface PromotionObject {
+  [name: string]: unknown;
+}
+
+// ------------------------------------------------------------------------------- the application's configuration
+
+/** 1 English, 2 German, 3 French, 4 Spanish. */
+export type LanguageCode = 1 | 2 | 3 | 4;
+
+/** The text table in one language. */
+export interface Language {
+  langCode: LanguageCode;
+  version: string;
+  lang: Record<string, string>;
+}
+
+export interface CurrencyEntry {
+  code: number;
+  symbol: string;
+  /** Against the service's common base; null when there is no rate. */
+  exchange: number | null;
+  /** Lower-case locales for which this currency comes first. */
+  defaults: string[];
+}
+
+export interface CountryCurrencyEntry {
+  /** "DE" */
+  countryCode: string;
+  code: number;
+  symbol: string;
+  exchange: number | null;
+}
+
+export interface CodeLists {
+  currency: { currencies: CurrencyEntry[]; currCountries: CountryCurrencyEntry[] };
+  languages: LanguageCode[];
+}
+
+export interface AppSettings {
+  /** Milliseconds between two synchronisations. */
+  synchronizeInterval: number;
+  /** The same while a chat is open. */
+  synchronizeChatInterval: number;
+  formatDate: string;
+  formatDateShort: string;
+  formatDateDay: string;
+  formatTime: string;
+  formatDateTime: string;
+  /** "de-de" */
+  locale: string;
+  /** A language tag for numbers, "de-DE". */
+  localIdentifier: string;
+  serverTime: ServerTime;
+  /** Screens are destroyed when they are left. */
+  viewDestroy: boolean;
+  loggingActivated: boolean;
+  loggingLimit: number;
+  tracking: boolean;
+  /** A position for maps when there is none. */
+  spot?: { lat: number; lng: number };
+  facebookAppID?: string;
+  facebookPermissions?: string;
+  facebookPostPermissions?: string;
+  publicItemsNeedApproval: Flag;
+  /** Public items one must have before one may search for others'. */
+  publicSearchLimitPublicItems: number;
+  locationTracking: {
+    positionMinTrashold: number;
+    positionAccuracyTrashold: number;
+    maxInitializeAccuratePositionRequests: number;
+    trackingPositionInterval: number;
+    submittingPositionInterval: number;
+  };
+  promotion: { promotionLimit: number };
+}
+
+export interface AppConfiguration {
+  /** Only when the client's texts are older or of another language. */
+  lang?: Language;
+  codes: CodeLists;
+  config: AppSettings;
+}
+
+/** The answer to "bin/appConfig". */
+export interface AppConfigAnswer extends Answer {
+  config?: AppConfiguration;
+  newVersion?: NewVersion;
+  /** Only for a log-in by a value in the page's address. */
+  aid?: string;
+  /** Only when a super user looks at the client as somebody else. */
+  userConfig?: UserConfig;
+}
+
+export interface NewVersion {
+  /** True: this client may no longer be used. */
+  versionExpired: boolean;
+  /** Until when it may be. */
+  expires?: string;
+}
+
+// ----------------------------------------------------------------------------------------------- the account
+
+/** What the actions of "account" answer, each its own fields. */
+export interface AccountAnswer extends Answer {
+  /** The credential of this log-in, kept by the client in place of a password. */
+  aid?: string;
+  /** Seconds until the next try is heard. */
+  timeout?: number;
+  /** "confirm": "invalid" when the code can no longer be confirmed. */
+  status?: 'invalid';
+  /** Wrong tries before that. */
+  count?: number;
+  /** "confirm": this account is new, its profile comes next. */
+  newUser?: boolean;
+  /** "getUsers": those of the accounts asked for that have logged in on this device. */
+  users?: RememberedUser[];
+  /** "init" and "confirm" bring only the texts. */
+  config?: { lang?: Language };
+}
+
+export interface RememberedUser {
+  /** As it was asked for. */
+  email: string;
+  name: string;
+  /** File name under kvi/user/ */
+  pic: string | null;
+}
+
+/** The answer to "userData" with the action "changeLang". */
+export interface LanguageAnswer extends Answer {
+  langObject?: Language;
+}
+
+/** The answer to "tempPicture". */
+export interface TemporaryPictureAnswer extends Answer {
+  /** File name under kvi/temp/ */
+  temp_file?: string;
+}
+
+/** The answer to "eula". */
+export interface LicenceAnswer extends Answer {
+  /** Markup */
+  data?: string;
+}
+
+/** The answer to "bin/versions". */
+export interface VersionsAnswer extends Answer {
+  versions?: VersionNews[];
+}
+
+/** A version of the client and what is new in it, as "bin/versions" lists them. */
+export interface VersionNews {
+  version: string;
+  /** One date, or one for each of "web", "iOS" and "Android"; none while it isn't released. */
+  releasedate?: string | Record<string, string>;
+  /** Changes for everybody, and those for "iOS", "Android", "noApp" or "desktop". */
+  text?: string[];
+  os?: Record<string, string[]>;
+}
+
+// -------------------------------------------------------------------------------------------- what has changed
+
+export interface SyncEnvelope {
+  /** The whole tree: the client empties its own first. */
+  force: boolean;
+  /** Applied in this order. */
+  data: SyncEntry[];
+}
+
+/** One kind of change; `code` tells which. */
+export type SyncEntry =
+  | { code: 0; object: UserConfig }
+  | { code: 1; object: ItemsEntry }
+  | { code: 2; object: UsersEntry }
+  | { code: 3; object: MessagesEntry }
+  /** The user's own messages that have been read now. */
+  | { code: 4; object: number[] }
+  | { code: 5; object: { checklists: Record<string, CheckList> } }
+  | { code: 13; object: { itemCode: WireCode; settings: ItemUserSettings } }
+  | { code: 121; object: { itemCode: WireCode; chatUserCode: WireCode; messages: unknown } }
+  | { code: 99; object: SyncParameters };
+
+export type SyncEntryCode = SyncEntry['code'];
+
+/** The payload of the entries with one code: `SyncObject<1>` is that of the items. */
+export type SyncObject<C extends SyncEntryCode> = Extract<SyncEntry, { code: C }>['object'];
+
+/** A new synchronisation time, or none. */
+export type SyncParameters = { sy_ts: number } | { sync: 'nothing' | 'messages' };
+
+/** The user's own record and settings. Always whole; it replaces the one before. */
+export interface UserConfig {
+  userCode: WireCode;
+  name: string;
+  email: string;
+  /** File name under kvi/user/ */
+  picture: string | null;
+  joinTime: UtcTime;
+  objectDirty: boolean;
+  /** Administers the service. */
+  superUser: boolean;
+  guiStyle: number;
+  /** 1: once-only hints are shown. */
+  demo: Flag;
+  locationTracking: number;
+  inAppNotification: Flag;
+  inAppNotificationSound: Flag;
+  promo: Flag;
+  promoLimit?: number;
+  business: Flag;
+  toolbarDocked: string;
+  /** Last known position: latitude, longitude. */
+  p: [number, number] | null;
+  /** The user's own patterns, "M/d/yy" and "h:mm a"; missing when none were chosen. */
+  formatDate?: string;
+  formatTime?: string;
+  /** "0": no tenant. */
+  mandant: Tenant | '0';
+}
+
+/** An organisation with its own look and features: any of its settings by name, and these. */
+export interface Tenant {
+  mandantCode?: number;
+  isKorvalta?: boolean;
+  /** It has a style sheet, a script. */
+  css?: boolean;
+  js?: boolean;
+  isMandantAdmin?: boolean;
+  bookingCloseCheckList?: WireCode;
+  [setting: string]: unknown;
+}
+
+export interface CheckList {
+  id: WireCode;
+  name: string;
+  list: ({ text: string } | { appres: { id: string; params?: Record<string, unknown> } })[];
+}
+
+// ---------------------------------------------------------------------------------------------------- items
+
+export interface ItemsEntry {
+  modifiedObjects: ItemEntry[];
+  deletedObjects: { itemCode: WireCode }[];
+}
+
+/** An item as one user may see it. A node whose `objectDirty` is false brings no data: it is unchanged. */
+export interface ItemEntry {
+  itemCode: WireCode;
+  itemCodePublic: string;
+  /** The owner. */
+  userCode: WireCode;
+  /** 1: deleted. */
+  status: Flag;
+  name: string;
+  info: string;
+  isPublic: number;
+  /** 1: this user administers the item. */
+  admin: Flag;
+  tag1: WireCode;
+  tag2: WireCode;
+  tag3: WireCode;
+  tag4: WireCode;
+  tag5: WireCode;
+  /** This user has accepted the invitation. */
+  invitation_accepted: boolean;
+  /** The item's administrator has accepted this user. */
+  request_accepted: boolean;
+  modifyTime: UtcTime;
+  /** The fields above, `settings` and `picture` have changed. */
+  objectDirty: boolean;
+  settings: ItemUserSettings;
+  picture: ItemPictures | null;
+  /** Always the whole list. */
+  config: ItemSetting[];
+  users: { modifiedObjects: MemberEntry[]; deletedObjects: { userCode: WireCode }[] };
+  shares: BookingsNode | null;
+  costs: CostsNode | null;
+  /** Must not be missing in an update: that would empty the notes. */
+  notes: NotesNode;
+  location: LocationNode | null;
+  messages: null;
+}
+
+/** Which news of an item reach this user. */
+export interface ItemUserSettings {
+  emailNotification: number;
+  pushNotification: number;
+}
+
+export interface ItemSetting {
+  name: string;
+  value: string | number | boolean | null;
+}
+
+export interface ItemPictures {
+  /** The `pictureId` of the main picture. */
+  displayPic: WireCode;
+  object: {
+    /** "1" to "5" */
+    pictureId: string;
+    /** File name under kvi/item/ */
+    reference: string;
+    displayPic: Flag;
+  }[];
+}
+
+export interface MemberEntry {
+  userCode: WireCode;
+  name: string;
+  admin: Flag;
+  invitation_accepted: boolean;
+  request_accepted: boolean;
+  costsReceiver: Flag;
+  picture: string | null;
+  online: Flag;
+  objectDirty: boolean;
+  messages: null;
+}
+
+/** A node whose `objectDirty` is true carries its whole list. */
+export interface BookingsNode {
+  objectDirty: boolean;
+  object?: Booking[];
+}
+
+export interface Booking {
+  shareCode: WireCode;
+  userCode: WireCode;
+  /** The driver's name, when it is somebody else. */
+  driver: string;
+  fromDate: ZonedTime;
+  toDate: ZonedTime;
+  /** 0 once, 11 daily, 12 weekly */
+  interval: 0 | 11 | 12;
+  interval_end: ZonedTime | null;
+  /** 0 booking, 1 blocked time, 99 balance record */
+  bookingType: 0 | 1 | 99;
+  split: WireCode[];
+  splitReceiver: WireCode[];
+  /** Price of an hour. */
+  costsPer: number;
+  info: string;
+  /** "Europe/Berlin" */
+  timezone: string;
+  status: number;
+  /** When its use was ended; null while it isn't. */
+  closeTime: UtcTime | null;
+  createTime: UtcTime;
+  modifyTime: UtcTime;
+}
+
+export interface CostsNode {
+  objectDirty: boolean;
+  objectCosts?: Cost[];
+  objectInterval?: CostInterval[];
+}
+
+export interface Cost {
+  costsCode: WireCode;
+  /** Who paid. */
+  userCode: WireCode;
+  /** The entry that this one answers; 0 for none. */
+  parentCostsCode: WireCode;
+  /** Who received a payment between two members. */
+  toUserCode: WireCode;
+  /** 1 group expense, 2 payment between members, 3 own expense, 99 balance record */
+  costType: 1 | 2 | 3 | 99;
+  /** Empty: all members. */
+  split: WireCode[];
+  value: number;
+  valuta: UtcTime;
+  info: string;
+  savings: Flag;
+  /** Split by distance, by booked hours. */
+  movements: Flag;
+  bookings: Flag;
+  pictures: CostPicture[];
+  createTime: UtcTime;
+  modifyTime: UtcTime;
+  /** "10_" (payments and balance records "20_", repeated costs "30_"), item code, "_", time of `valuta` */
+  sorter: string;
+}
+
+export interface CostPicture {
+  picCode: WireCode;
+  /** File name under kvi/cost/ */
+  reference: string;
+  status: 'saved';
+}
+
+/** A cost that repeats. Its executed entries are ordinary costs. */
+export interface CostInterval extends Omit<Cost, 'costsCode'> {
+  costsIntervalCode: WireCode;
+  interval: 1 | 2 | 3 | 4;
+  lastProcessDate: UtcTime | null;
+}
+
+export interface NotesNode {
+  objectDirty: boolean;
+  objectNotes?: Note[];
+}
+
+export interface Note {
+  noteCode: WireCode;
+  userCode: WireCode;
+  title: string;
+  info: string;
+  /** 1: stays on top. */
+  sticky: Flag;
+  createTime: ServerTime;
+  modifyTime: ServerTime;
+  objectDirty: boolean;
+  /** Its comments have changed. */
+  noteChatDirty: boolean;
+  noteChat: { objectNotes: NoteComment[] } | null;
+}
+
+/** Comments come oldest first. */
+export interface NoteComment {
+  itemNoteChatCode: WireCode;
+  fromUserCode: WireCode;
+  text: string;
+  chatObject: string | null;
+  createTime: ServerTime;
+}
+
+export interface ItemPosition {
+  itemLocationLat: number;
+  itemLocationLng: number;
+}
+
+export interface LocationNode {
+  objectDirty: boolean;
+  object?: ItemPosition | null;
+  /** Newest first. */
+  objectHist?: { userCode: WireCode; createTime: ServerTime; latLng: ItemPosition }[];
+  objectMovement: MovementNode;
+}
+
+export interface MovementNode {
+  objectDirty: boolean;
+  objectTrackingDirty: boolean;
+  object?: Movement[];
+  activeTracking?: ActiveTracking | null;
+}
+
+/** A trip that is being recorded. */
+export interface ActiveTracking {
+  userCode: WireCode;
+  movementCode: WireCode;
+  /** 10: its track may be shown; 11: not */
+  status: 10 | 11;
+  /** Kilometres */
+  distance: number;
+  tracks?: { lat: number; lng: number }[];
+}
+
+export interface Movement {
+  itemCode: WireCode;
+  movementCode: WireCode;
+  /** 0 trip, 99 balance record */
+  movementType: 0 | 99;
+  userCode: WireCode;
+  split: WireCode[];
+  splitReceiver: WireCode[];
+  /** In the item's unit. */
+  distance: number;
+  /** Price of a unit. */
+  costsPer: number;
+  hasTrack: Flag;
+  info: string;
+  createTime: UtcTime;
+  modifyTime: UtcTime;
+}
+
+// --------------------------------------------------------------------------------------------- users and groups
+
+export interface UsersEntry {
+  modifiedObjects: UserEntry[];
+  deletedObjects: { userCode: WireCode }[];
+  /** Always all of them, by their codes. */
+  userGroups: Record<string, UserGroup>;
+}
+
+export interface UserEntry {
+  userCode: WireCode;
+  name: string;
+  picture: string | null;
+  online: Flag;
+  /** 1: the account is gone. */
+  deleted: Flag;
+  objectDirty: boolean;
+}
+
+export interface UserGroup {
+  name: string;
+  description: string;
+  admin: Flag;
+  isPublic: Flag;
+  owner: WireCode;
+  users: Record<string, unknown>;
+  items: Record<string, unknown>;
+  createTime: UtcTime;
+  modifyTime: UtcTime;
+}
+
+// --------------------------------------------------------------------------------------------------- messages
+
+export interface MessagesEntry {
+  /** By item code or 0, "||", user code or 1. */
+  newMessages: Record<string, Conversation>;
+  /** The next `sy_id`. */
+  key: number;
+  /** These are older ones that were asked for. */
+  oldMessages?: true;
+  /** Confirms the message that this request brought. */
+  tempKey?: { messagesObjectKey: string; oldKey: string; newKey: number };
+}
+
+export interface Conversation {
+  itemCode: WireCode;
+  itemName: string;
+  itemPicture: string | null;
+  toUserCode: WireCode;
+  toUserName: string;
+  toUserPicture: string | null;
+  /** Unread ones. */
+  badges: number;
+  /** There are older ones. */
+  hasMore: boolean;
+  /** Newest first. */
+  messages: ChatMessage[];
+}
+
+export interface ChatMessage {
+  chatCode: number;
+  fromUserCode: WireCode;
+  fromUserName: string;
+  fromUserPicture: string | null;
+  online: Flag;
+  text: string;
+  messageRead: Flag;
+  /** A card as JSON, or a picture. */
+  object: string | null;
+  createTime: ServerTime;
+}

@@ -1,0 +1,226 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { registered } from '../base/registry.ts';
+import { App } from '../core/app.ts';
+import { formatDate } from '../core/dates.ts';
+import { getLocalConfig } from '../core/local-config.ts';
+import { BalanceObject, type MemberSums } from './balance-object.ts';
+import type { ModelShares } from './booking.ts';
+import { BOOKING_COST, CostsDetailsModel, MOVEMENT_COST } from './cost.ts';
+import { GROUP_EXPENSE } from './cost-split.ts';
+import type { CostPeriod, ItemStoreCost } from './cost-store.ts';
+import type { ItemUser } from './item-user.ts';
+import type { MovementDetailsModel } from './movement.ts';
+
+export type ItemCosts = BalanceObject<CostPeriod>;
+
+const periodTemplate = {
+  /** Everything that was accounted here, recurring definitions included. */
+  costs: [] as CostsDetailsModel[],
+  totalAllUsers: 0,
+  /** Without what was paid by those who have left. */
+  totalNotDeleted: 0,
+  /** Those of the user of the client: his shares, … */
+  totalMyUser: 0,
+  totalMyUserBalance: 0,
+  totalMyUserSavings: 0,
+  /** … what he had a part in, and what he really bears. */
+  totalMyUserFullCosts: 0,
+  totalMyUserRealCosts: 0,
+};
+
+const memberTemplate = {
+  userCode: undefined as Code | undefined,
+  countMyCosts: 0,
+  /** Entries of others in which the member has a part. */
+  countOthersCosts: 0,
+  /** What the member paid. */
+  total: 0,
+  totalSplitValue: 0,
+  /** Positive: the others owe the member. */
+  balance: 0,
+  userDeleted: true,
+  userInvited: false,
+  savings: 0,
+  realCosts: 0,
+  fullCosts: 0,
+  sorter: 0 as string | number,
+};
+
+export type CostsPerPerson = BalanceObject<typeof periodTemplate, typeof memberTemplate>;
+type Period = ReturnType<CostsPerPerson['getNewest']>;
+
+/** What an item is asked for the sums of its costs. */
+export interface ItemWithCosts {
+  itemCode?: Code;
+  users: readonly ItemUser[];
+  readonly costs: { store: ItemStoreCost };
+  getUser(userCode?: Code): ItemUser | undefined;
+  getAllBookings(): ModelShares[];
+  getAllMovements(): MovementDetailsModel[];
+  isAnonymized(): boolean;
+  getAllCosts(): ItemCosts;
+}
+
+/** A cost entry that waits for a connection. */
+export interface QueuedCost {
+  action: 'insert' | 'update' | 'delete';
+  costsCode?: Code;
+  costsIntervalCode?: Code;
+  valuta?: unknown;
+  [field: string]: unknown;
+}
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    /** Cost entries that wait for a connection. */
+    OfflineItems: { initStore(): void; getOfflineItems(itemCode: Code | undefined): QueuedCost[] };
+  }
+}
+
+/**
+ * Everything that counts as a cost, by balance period, the latest change first: the entries, what trips and closed
+ * bookings cost, and what waits for a connection.
+ */
+export function listAllCosts(item: ItemWithCosts, withoutDefinitions: boolean): ItemCosts {
+  const list = item.costs.store.getAllCosts(withoutDefinitions);
+  for (const { data } of item.getAllMovements()) {
+    if (!data.costsPer || !data.splitExplaination?.totalRealCosts) continue;
+    list.get(data.createTime as Date).costs.push(fromMovement(data));
+  }
+  const isAnonymized = item.isAnonymized();
+  for (const booking of item.getAllBookings()) {
+    const { data } = booking;
+    if (!data.costsPer || !data.closeTime || !data.splitExplaination?.totalRealCosts) continue;
+    if (isAnonymized && sameCode(data.userCode, 0)) continue;
+    list.get(data.createTime as Date).costs.push(fromBooking(booking));
+  }
+  for (const queued of registered('OfflineItems')?.getOfflineItems(item.itemCode) ?? []) applyQueued(list, queued);
+  for (const { object } of list.periods) {
+    object.costs.sort((first, second) => Number(second.data.modifyTime) - Number(first.data.modifyTime));
+  }
+  return list.finalize();
+}
+
+function fromMovement(data: MovementDetailsModel['data']): CostsDetailsModel {
+  const { createTime, movementCode, costsPer, distance } = data;
+  return deriveCost(data, {
+    costType: MOVEMENT_COST,
+    movementCode,
+    sorter: `09_${formatDate(createTime as Date, 'YmdHis')}`,
+    value: costsPer * distance,
+    valuta: createTime,
+    modifyTime: createTime,
+  });
+}
+
+function fromBooking(booking: ModelShares): CostsDetailsModel {
+  const { data } = booking;
+  return deriveCost(data, {
+    costType: BOOKING_COST,
+    bookingCode: data.shareCode,
+    sorter: `08_${formatDate(data.createTime as Date, 'YmdHis')}`,
+    value: data.costsPer * booking.getDurationInHours(),
+    valuta: data.toDate,
+    modifyTime: data.createTime,
+  });
+}
+
+type Usage = MovementDetailsModel['data'] | ModelShares['data'];
+
+function deriveCost(
+  { info, split, splitReceiver, userCode, splitExplaination }: Usage,
+  cost: object,
+): CostsDetailsModel {
+  return new CostsDetailsModel({
+    info,
+    split,
+    splitReceiver,
+    userCode,
+    splitExplaination,
+    savings: (split?.length ?? 0) > 1,
+    ...cost,
+  });
+}
+
+function applyQueued(list: ItemCosts, queued: QueuedCost): void {
+  const entry = new CostsDetailsModel(queued);
+  const place = (): unknown => list.get(entry.data.valuta as Date).costs.push(entry);
+  if (queued.action === 'insert') {
+    place();
+    return;
+  }
+  const { costsCode, costsIntervalCode } = entry.data;
+  const isMeant = ({ data }: CostsDetailsModel): boolean =>
+    (costsIntervalCode !== 0 && data.costsIntervalCode === costsIntervalCode) ||
+    (costsCode !== 0 && data.costsCode === costsCode);
+  const period = list.periods.find(({ object }) => object.costs.some(isMeant));
+  if (!period) return;
+  period.object.costs.splice(period.object.costs.findIndex(isMeant), 1);
+  if (queued.action === 'update' || getLocalConfig<{ dev?: boolean }>('vexa').dev) place();
+}
+
+/** What every member has paid, bears and owes in each balance period. */
+export function sumCostsPerPerson(item: ItemWithCosts): CostsPerPerson {
+  const sums: CostsPerPerson = new BalanceObject(memberTemplate, periodTemplate);
+  for (const { from, object } of item.getAllCosts().periods) {
+    sums.addPeriod(from);
+    for (const cost of object.costs) {
+      const period = sums.get(cost.data.valuta as Date);
+      period.costs.push(cost);
+      if (!cost.data.costsIntervalCode) addCost(sums, period, cost, item);
+    }
+  }
+  return sums.finalize(item.users);
+}
+
+function addCost(sums: CostsPerPerson, period: Period, { data }: CostsDetailsModel, item: ItemWithCosts): void {
+  const { userCode, value, valuta, costType } = data;
+  const payer = sums.get(valuta as Date, userCode);
+  payer.total += value;
+  payer.countMyCosts++;
+  if (costType === GROUP_EXPENSE || costType === MOVEMENT_COST || costType === BOOKING_COST) {
+    period.totalAllUsers += value;
+    if (item.getUser(userCode)) period.totalNotDeleted += value;
+    addShares(sums, period, data);
+    return;
+  }
+  payer.balance += value;
+  if (isMe(userCode)) period.totalMyUserBalance += value;
+  const [receiver] = data.split;
+  if (receiver === undefined) return;
+  const row = sums.get(valuta as Date, receiver);
+  row.balance -= value;
+  row.countOthersCosts++;
+  if (isMe(receiver)) period.totalMyUserBalance -= value;
+}
+
+function addShares(sums: CostsPerPerson, period: Period, data: CostsDetailsModel['data']): void {
+  for (const [userCode, share] of Object.entries(data.splitExplaination?.split ?? {})) {
+    const { splittedValue = 0, balanceChange, savings = 0, realCosts = 0 } = share;
+    const fullCosts = data.split.some((code) => sameCode(code, userCode)) ? data.value : 0;
+    const row = sums.get(data.valuta as Date, userCode);
+    row.totalSplitValue += splittedValue;
+    row.balance += balanceChange;
+    row.savings += savings;
+    row.fullCosts += fullCosts;
+    row.realCosts += realCosts;
+    if (!isMe(userCode)) {
+      row.countOthersCosts++;
+    } else {
+      period.totalMyUser += splittedValue;
+      period.totalMyUserBalance += balanceChange;
+      period.totalMyUserSavings += savings;
+      period.totalMyUserFullCosts += fullCosts;
+      period.totalMyUserRealCosts += realCosts;
+    }
+  }
+}
+
+function isMe(userCode: Code): boolean {
+  return sameCode(userCode, App.config.myUserCode);
+}
+
+/** Whether nobody who is still a member has anything but zero. Not even a rounding rest counts as that. */
+export function isBalanced<M extends MemberSums>(members: Record<string, M>, amount: (member: M) => number): boolean {
+  return Object.values(members).every((member) => member.userDeleted || amount(member) === 0);
+}

@@ -1,0 +1,26 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { parseDate } from '../core/dates.ts';
+import type { Note, NotesNode } from '../core/protocol.ts';
+import { getNoteSorter, NoteDetailsModel, toCommentData } from './note.ts';
+
+/** An item's notes with their comments. */
+export class ItemNotes {
+  objectDirty = false;
+  objectNotes: NoteDetailsModel[] = [];
+
+  /** Without a node there are no notes. */
+  set(node: NotesNode | null | undefined, itemCode?: Code): void {
+    this.objectDirty = node?.objectDirty ?? false;
+    this.objectNotes = (node?.objectNotes ?? []).map((note) => makeNote(note, itemCode));
+  }
+
+  get(noteCode: Code): NoteDetailsModel | undefined {
+    return this.objectNotes.find(({ data }) => sameCode(data.noteCode, noteCode));
+  }
+}
+
+function makeNote({ noteChat, ...note }: Note, itemCode?: Code): NoteDetailsModel {
+  const comments = noteChat?.objectNotes ?? [];
+  const sorter = getNoteSorter(note.sticky, parseDate(note.createTime), comments);
+  return new NoteDetailsModel({ ...note, itemCode, sorter, chats: comments.map(toCommentData) });
+}

@@ -1,0 +1,127 @@
+import { today } from '../base/clock.ts';
+import { type Code, sameCode } from '../base/code.ts';
+import { type Markup, markup } from '../base/markup.ts';
+import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { getNiceTime, getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { text } from '../core/texts.ts';
+import type { ModelShares } from './booking.ts';
+
+/** What an item is asked about its use. */
+export interface UsableItem {
+  status: number;
+  admin: number;
+  invitation_accepted: boolean;
+  request_accepted: boolean;
+  getConfig(name: string): unknown;
+  getFirstShare(userCode?: Code | null, withoutBlocked?: boolean): ModelShares | undefined;
+  getFinishedBookings(onlyUnclosed?: boolean): ModelShares[];
+}
+
+export interface ItemStatus {
+  available: boolean;
+  /** The booking that runs, or the next one. */
+  nextBooking?: ModelShares;
+  statusText: string;
+}
+
+const HOUR = 3600;
+const SIX_DAYS = 6 * 24 * HOUR;
+const NOT_APPROVED = [0, 2];
+
+const isOn = (value: unknown): boolean => Number(value ?? 0) !== 0;
+const isUnapproved = (item: UsableItem): boolean => NOT_APPROVED.includes(Number(item.getConfig('isApproved')));
+
+export function isActive(item: UsableItem, withInvitation = false): boolean {
+  if (!item.request_accepted || isOn(item.getConfig('isLocked')) || item.status === 1) return false;
+  return !isUnapproved(item) && (item.invitation_accepted || !withInvitation);
+}
+
+/** Whether somebody could take the item now. */
+export function isAvailable(item: UsableItem): boolean {
+  if (!isActive(item) || hasOpenBookings(item)) return false;
+  const booking = item.getFirstShare();
+  if (!booking) return true;
+  const now = today();
+  return now < (booking.data.fromDate as Date) || now > (booking.data.toDate as Date);
+}
+
+/** Where the item or the tenant wants one booking closed before the next begins: whether one isn't. */
+function hasOpenBookings(item: UsableItem): boolean {
+  const setting = 'isBookOnBookingNotClosedAllowed';
+  if (isOn(item.getConfig(setting)) && isOn(MandantConfig.getConfigValue(setting))) return false;
+  return item.getFinishedBookings(true).length > 0 || item.getFirstShare(null, true) !== undefined;
+}
+
+export function getStatus(item: UsableItem): ItemStatus {
+  const obstacle = getObstacle(item);
+  if (obstacle !== undefined) return { available: false, statusText: obstacle };
+  const nextBooking = item.getFirstShare();
+  const available = isAvailable(item);
+  if (available) {
+    return {
+      available,
+      nextBooking,
+      statusText: nextBooking ? describeNext(nextBooking) : text('item.status.available'),
+    };
+  }
+  return { available, nextBooking, statusText: describeUse(item, nextBooking) };
+}
+
+function getObstacle(item: UsableItem): string | undefined {
+  if (isUnapproved(item)) return text(`item.approval.status.${item.getConfig('isApproved')}.statusText`, undefined, '');
+  if (item.status === 1) return text('item.deleted');
+  if (isOn(item.getConfig('isLocked'))) return text('item.is.locked');
+  return item.request_accepted ? undefined : text('request.pending');
+}
+
+const toDuration = (date: Date): string => getNiceTime(date, undefined, 1, true);
+const toDay = (date: Date): string => getSimpleTime(date, { tomorrowTime: true, week: true });
+
+function describeNext({ data }: ModelShares): string {
+  const from = data.fromDate as Date;
+  const time = isToday(from) || !isWithinNextSecond(from, SIX_DAYS) ? toDuration(from) : toDay(from);
+  return text('item.status.available.nextBooking', [time]);
+}
+
+function describeUse(item: UsableItem, booking?: ModelShares): string {
+  if (!booking) return text('item.status.unavailable.pendingClose_0');
+  if (!booking.isRunning()) return `${text('item.booking.error.msg')} (${describeNext(booking)})`;
+  const to = booking.data.toDate as Date;
+  const isInDays = !isWithinNextSecond(to, 6 * HOUR) && isWithinNextSecond(to, SIX_DAYS);
+  const time = isInDays ? toDay(to) : toDuration(to);
+  if (sameCode(booking.data.userCode, App.config.myUserCode)) return text('item.status.unavailable.yourUse', [time]);
+  const isAnonymized = isOn(item.getConfig('isAnonymized'));
+  return text(`item.status.unavailable${isAnonymized ? '.anonymized' : ''}`, [time]);
+}
+
+/** Whether the user may change the item now. When not, he is told why. */
+export function changeable(item: UsableItem): boolean {
+  if (isOn(item.getConfig('isLocked')) && !item.admin) {
+    alert({ ui: 'decline', title: text('item.is.locked'), msg: text('item.locked.alert.text') });
+    return false;
+  }
+  if (item.status === 1) {
+    alert({ title: text('item.deleted.alert.title'), msg: text('item.deleted.alert.text') });
+    return false;
+  }
+  return true;
+}
+
+/** The same for a booking that is added or changed. */
+export function changeableBooking(item: UsableItem): boolean {
+  if (!changeable(item)) return false;
+  if (!hasOpenBookings(item)) return true;
+  alert({ ui: 'decline', title: text('item.booking.error.title'), msg: text('item.booking.error.msg') });
+  return false;
+}
+
+/** What a public item waits for, or why it was refused; empty for an approved one. */
+export function getApprovalInfo(item: UsableItem): Markup {
+  if (!isUnapproved(item)) return markup``;
+  const key = `item.approval.status.${item.getConfig('isApproved')}`;
+  const title = text(`${key}.infoTitle`, undefined, '');
+  const info = text(`${key}.infoText`, undefined, '');
+  return markup`<div class="title textLeft">${title}${info && markup`<div class="text textLeft">${info}</div>`}</div>`;
+}

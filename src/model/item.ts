@@ -1,0 +1,589 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { Observable } from '../base/observable.ts';
+import { lookup } from '../base/registry.ts';
+import { App } from '../core/app.ts';
+import { AppCodes } from '../core/codes.ts';
+import { parseDate } from '../core/dates.ts';
+import { clone, compare } from '../core/helpers.ts';
+import type { BookingsNode, CostsNode, ItemEntry, ItemSetting, MemberEntry, MovementNode } from '../core/protocol.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { replaceLanguageText, text } from '../core/texts.ts';
+import type { BookedHours } from './booked-hours.ts';
+import type { ModelShares } from './booking.ts';
+import { ItemStoreBooking } from './booking-store.ts';
+import type { CostsDetailsModel } from './cost.ts';
+import { ItemStoreCost } from './cost-store.ts';
+import { ItemConfig } from './item-config.ts';
+import { type CostsPerPerson, type ItemCosts, isBalanced, listAllCosts, sumCostsPerPerson } from './item-costs.ts';
+import { ItemLocation } from './item-location.ts';
+import { ItemNotes } from './item-notes.ts';
+import { type ItemPicture, ItemPictureList, type PictureNode } from './item-pictures.ts';
+import { getPriceForBooking, getPriceForDistance } from './item-prices.ts';
+import { getStatus, type ItemStatus, isActive, isAvailable } from './item-status.ts';
+import { ItemTracking, type TrackedPosition } from './item-tracking.ts';
+import { ItemUser } from './item-user.ts';
+import type { LocationModel, Position } from './location.ts';
+import type { LoggedMovement } from './logged-movement.ts';
+import type { MovementDetailsModel } from './movement.ts';
+import { ItemStoreMovement } from './movement-store.ts';
+import type { NoteDetailsModel } from './note.ts';
+
+export interface ItemEvents {
+  configChange: [name: string, value: unknown];
+  UpdatedBookings: [];
+  UpdatedCosts: [];
+  UpdatedMovements: [];
+  /** What somebody owes may be another amount now. */
+  BalanceChange: [];
+  UpdatedUsers: [];
+  Destroy: [];
+  TrackingStarted: [lat: number, lng: number, userCode: Code];
+  /** The distance is the whole one, in metres. */
+  TrackingPointAdded: [lat: number, lng: number, distance: number, info: unknown, userCode: Code];
+  TrackingStopping: [];
+  TrackingStopped: [];
+  ForeignItemTrackingActive: [];
+  ForeignItemTrackingStopped: [];
+  transferWish: [];
+}
+
+/** The item's own fields, as they come with its entry. */
+const OWN_FIELDS = [
+  'name',
+  'status',
+  'invitation_accepted',
+  'request_accepted',
+  'info',
+  'isPublic',
+  'admin',
+  'tag1',
+  'tag2',
+  'tag3',
+  'tag4',
+  'tag5',
+  'settings',
+  'objectDirty',
+  'userCode',
+] as const;
+
+const TAGS = ['tag1', 'tag2', 'tag3', 'tag4', 'tag5'] as const;
+/** Categories whose use is counted in hours of the motor. */
+const MOTOR_HOURS = [2, 3, 11];
+const MOVING = [0, 1, 2, 3, 10, 11];
+
+/** What an item is made from outside the tree: everything may be missing. */
+export type ItemData = Partial<Omit<ItemEntry, 'users' | 'shares' | 'costs' | 'notes' | 'location' | 'config'>>;
+
+/**
+ * Something that people share, with everything that the client knows of it: its members, settings, bookings, costs,
+ * trips, notes and places. Results that are handed out are snapshots: a later change makes new ones.
+ */
+export class Item extends Observable<ItemEvents> {
+  itemCode?: Code;
+  itemCodePublic?: string;
+  /** The owner. */
+  userCode?: Code;
+  /** 1: deleted. */
+  status = 0;
+  name = '';
+  info = '';
+  /** The user is invited and has said yes. */
+  invitation_accepted = false;
+  /** The user is a member. */
+  request_accepted = false;
+  isPublic = 0;
+  /** 1: the user administers the item. */
+  admin: number = 0;
+  tag1?: Code;
+  tag2?: Code;
+  tag3?: Code;
+  tag4?: Code;
+  tag5?: Code;
+  settings?: ItemEntry['settings'];
+  objectDirty?: boolean;
+  modifyTime?: Date;
+  messages?: unknown;
+
+  config = new ItemConfig();
+  users: ItemUser[] = [];
+  readonly pictures = new ItemPictureList();
+  readonly notes = new ItemNotes();
+  readonly shares = { store: new ItemStoreBooking({ itemObject: this }), objectDirty: false };
+  readonly costs = { store: new ItemStoreCost({ itemObject: this }), objectDirty: false };
+  readonly location = new ItemLocation();
+  readonly storeMovement = new ItemStoreMovement({ itemObject: this });
+  readonly tracking = new ItemTracking(this);
+
+  private usersByCode = new Map<string, ItemUser>();
+  private mustExplainCosts = false;
+  private bookingsPerUser?: BookedHours;
+  private movementsPerUser?: LoggedMovement;
+  private costsPerUser?: CostsPerPerson;
+
+  constructor(data: ItemData = {}) {
+    super();
+    this.itemCode = data.itemCode;
+    this.itemCodePublic = data.itemCodePublic;
+    this.takeOwnFields(data);
+    this.name = replaceLanguageText(data.name);
+    this.info = replaceLanguageText(data.info);
+  }
+
+  /** Takes over what the entry says of the item itself. */
+  takeOwnFields(data: ItemData): void {
+    for (const name of OWN_FIELDS) if (data[name] !== undefined) Object.assign(this, { [name]: data[name] });
+    this.admin = Number(this.admin);
+    this.pictures.set(data.picture);
+  }
+
+  // ------------------------------------------------------------------------------------------- settings
+
+  /** A setting: the tenant's where it has set one, else the item's own. */
+  // biome-ignore lint/suspicious/noExplicitAny: a setting's type goes with its name
+  getConfig(name: string, followDependency = false): any {
+    const ofTenant = MandantConfig.getConfig(name as never, followDependency) as {
+      value: unknown;
+      isDefault: boolean;
+    } | null;
+    if (ofTenant && !ofTenant.isDefault) return ofTenant.value;
+    return this.config.getConfig(name, 'name', followDependency)?.data.value;
+  }
+
+  /** Sets one setting or several. What comes from the service is `initial`: nobody needs to save it. */
+  setConfig(name: string | readonly ItemSetting[], value?: unknown, initial = false): void {
+    if (typeof name !== 'string') {
+      for (const setting of name) this.setConfig(setting.name, setting.value, initial);
+      if (initial) this.config.initConfig();
+      return;
+    }
+    this.config.setConfig(name, value, initial);
+    if (!initial) this.fireEvent('configChange', name, value);
+  }
+
+  /** Changes one of the item's own fields, for a form. */
+  updateValue(property: 'name' | 'info' | (typeof TAGS)[number], value: string): void {
+    Object.assign(this, { [property]: value });
+    this.fireEvent('configChange', property, value);
+  }
+
+  printConfig(): string {
+    return `ItemConfig: ${this.name}\n${'*'.repeat(28)}${this.config.printConfig()}`;
+  }
+
+  // -------------------------------------------------------------------------------------- what it was told
+
+  setShares(node?: BookingsNode | null): void {
+    if (!node) return;
+    this.mustExplainCosts = true;
+    this.shares.objectDirty = true;
+    this.shares.store.updateData(node.object ?? []);
+    this.bookingsPerUser = undefined;
+    this.fireBalanceChange();
+    this.fireEvent('UpdatedBookings');
+  }
+
+  setCosts(node?: CostsNode | null): void {
+    if (!node) return;
+    this.mustExplainCosts = true;
+    this.costs.objectDirty = true;
+    this.costs.store.updateData([...(node.objectCosts ?? []), ...(node.objectInterval ?? [])]);
+    this.fireBalanceChange();
+    this.fireEvent('UpdatedCosts');
+  }
+
+  setMovement(node?: MovementNode | null): void {
+    if (!node) return;
+    this.location.movementDirty = node.objectDirty;
+    if (node.objectDirty && node.object) {
+      this.mustExplainCosts = true;
+      this.storeMovement.updateData(node.object);
+      this.movementsPerUser = undefined;
+      this.fireBalanceChange();
+      this.fireEvent('UpdatedMovements');
+    }
+    this.tracking.mirror(node.activeTracking);
+  }
+
+  setNotes(node?: ItemEntry['notes'] | null): void {
+    this.notes.set(node, this.itemCode);
+  }
+
+  setLocation(node?: ItemEntry['location']): void {
+    if (!node) return;
+    this.location.set(node);
+    this.setConfig('hasLocation', 1);
+    const position = node.object;
+    this.setConfig('itemLocation', position ? [position.itemLocationLat, position.itemLocationLng] : []);
+  }
+
+  setMessages(messages: unknown): void {
+    this.messages = messages;
+  }
+
+  setModifyTime(time: string): void {
+    this.modifyTime = parseDate(time);
+  }
+
+  fireBalanceChange(): void {
+    this.costsPerUser = undefined;
+    this.fireOnce('BalanceChange');
+  }
+
+  /** At the end of an update: who bears which part of the costs follows from what was booked and driven by now. */
+  finishUpdate(): void {
+    if (this.mustExplainCosts && Number(this.getConfig('hasCosts'))) this.costs.store.updateCostExplainPath();
+    this.mustExplainCosts = false;
+  }
+
+  // -------------------------------------------------------------------------------------------- members
+
+  setUser(entry: MemberEntry): void {
+    const { userCode, name, invitation_accepted, request_accepted, costsReceiver, admin, picture, online } = entry;
+    const member = this.getUser(userCode) ?? this.addMember(userCode, entry.messages);
+    Object.assign(member, {
+      name,
+      invitation_accepted,
+      request_accepted,
+      costsReceiver: Boolean(Number(costsReceiver)),
+      admin,
+      picture,
+      online: Boolean(Number(online)),
+      objectDirty: entry.objectDirty,
+      removed: false,
+    });
+    this.fireBalanceChange();
+    this.fireOnce('UpdatedUsers');
+  }
+
+  private addMember(userCode: Code, messages: unknown): ItemUser {
+    const member = new ItemUser(userCode);
+    member.setMessages(messages);
+    this.setUsers([...this.users, member]);
+    return member;
+  }
+
+  setUsers(users: ItemUser[]): void {
+    this.users = users;
+    this.usersByCode = new Map(users.map((user) => [String(user.userCode), user]));
+  }
+
+  /** The member stays in the list until everybody has heard of it. */
+  removeUser(userCode: Code): void {
+    const member = this.getUser(userCode);
+    if (!member) return;
+    member.objectDirty = true;
+    member.removed = true;
+    this.fireBalanceChange();
+    this.fireEvent('UpdatedUsers');
+  }
+
+  deleteUser(userCode: Code): void {
+    if (this.getUser(userCode)) this.setUsers(this.users.filter((user) => !sameCode(user.userCode, userCode)));
+  }
+
+  getUser(userCode?: Code): ItemUser | undefined {
+    return this.usersByCode.get(String(userCode));
+  }
+
+  getUserIndex(userCode: Code): number | undefined {
+    const member = this.getUser(userCode);
+    return member && this.users.indexOf(member);
+  }
+
+  isUser(userCode: Code): boolean {
+    return this.getUser(userCode) !== undefined;
+  }
+
+  getUsers(withoutMe = false, onlyAccepted = false, withoutDeleted = false): ItemUser[] {
+    const { myUserCode } = App.config;
+    return this.users.filter((user) => {
+      if (withoutMe && sameCode(user.userCode, myUserCode)) return false;
+      if (onlyAccepted && !(user.request_accepted && user.invitation_accepted)) return false;
+      return !(withoutDeleted && lookup('TreeStore').getUser(user.userCode)?.deleted);
+    });
+  }
+
+  getUserCodes(withoutMe = false, onlyAccepted = false): Code[] {
+    return this.getUsers(withoutMe, onlyAccepted).map(({ userCode }) => userCode as Code);
+  }
+
+  getItemOwner(): ItemUser | undefined {
+    return this.getUser(this.userCode);
+  }
+
+  getMovementCostReceiver(): Code[] {
+    return this.users.filter(({ costsReceiver }) => costsReceiver).map(({ userCode }) => userCode as Code);
+  }
+
+  getUserGroups() {
+    return lookup('TreeStore').getUserGroupForItem(this.itemCode as Code, { model: false });
+  }
+
+  isShared(): boolean {
+    return lookup('TreeStore').getItem(this.itemCode as Code) !== undefined;
+  }
+
+  /** Requests that wait for an administrator. */
+  getUserBadges(): number {
+    if (this.admin !== 1) return 0;
+    return this.users.filter((user) => user.invitation_accepted && !user.request_accepted).length;
+  }
+
+  getBadges(): number {
+    if (!this.request_accepted) return 0;
+    const unread = lookup('TreeStore').messagesList.getTotalBadges(this.itemCode);
+    return unread + this.getUserBadges() + (this.invitation_accepted ? 0 : 1);
+  }
+
+  // ---------------------------------------------------------------------------------------- what it is
+
+  getName(): string {
+    return this.name;
+  }
+
+  /** The user must not see who the others are. */
+  isAnonymized(): boolean {
+    return Boolean(Number(this.getConfig('isAnonymized'))) && this.admin === 0;
+  }
+
+  isMandantItem(): boolean {
+    const admins = MandantConfig.getConfigValue('mandantAdmins' as never) as unknown;
+    return Array.isArray(admins) && admins.some((userCode) => sameCode(userCode, this.userCode));
+  }
+
+  hasMotorHours(): boolean {
+    return MOTOR_HOURS.includes(Number(this.getConfig('category')));
+  }
+
+  hasMovement(): boolean {
+    return MOVING.includes(Number(this.getConfig('category')));
+  }
+
+  getDistanceUnit(): string {
+    return text(`item.edit.location.movement.unit.${this.getConfig('valueMovementUnit')}`);
+  }
+
+  getCurrencySymbol(): string {
+    return AppCodes.getCurrencySymbol(this.getConfig('valueCurrency'), '');
+  }
+
+  isActive(withInvitation = false): boolean {
+    return isActive(this, withInvitation);
+  }
+
+  isAvailable(): boolean {
+    return isAvailable(this);
+  }
+
+  isBookable(): boolean {
+    return this.isActive(true) && Boolean(Number(this.getConfig('hasBookings')));
+  }
+
+  getStatus(): ItemStatus {
+    return getStatus(this);
+  }
+
+  // ----------------------------------------------------------------------------------------- pictures, notes
+
+  get picture(): PictureNode | undefined {
+    return this.pictures.node;
+  }
+
+  getPicture(large = false): string | undefined {
+    return this.pictures.getAddress(large);
+  }
+
+  setPictures(node?: Parameters<ItemPictureList['set']>[0]): void {
+    this.pictures.set(node);
+  }
+
+  setPicture(picture: Parameters<ItemPictureList['setPicture']>[0]): void {
+    this.pictures.setPicture(picture);
+  }
+
+  setDisplayPicture(pictureId: Code): void {
+    this.pictures.setDisplayPicture(pictureId);
+  }
+
+  getPictures(): ItemPicture[] | undefined {
+    return this.pictures.getAll();
+  }
+
+  hasPictures(): boolean {
+    return this.pictures.hasPictures();
+  }
+
+  getPicturePictureIndex(pictureId: Code): number | undefined {
+    return this.pictures.getIndex(pictureId);
+  }
+
+  getPictureById(pictureId: Code): ItemPicture | undefined {
+    return this.pictures.getById(pictureId);
+  }
+
+  getDisplayPic(): ItemPicture | undefined {
+    return this.pictures.getDisplayPic();
+  }
+
+  getNote(noteCode: Code): NoteDetailsModel | undefined {
+    return this.notes.get(noteCode);
+  }
+
+  forEachNote(fn: (note: NoteDetailsModel['data']) => void): void {
+    for (const { data } of this.notes.objectNotes) fn(data);
+  }
+
+  // ------------------------------------------------------------------------------------------- bookings
+
+  getFirstShare(userCode?: Code | null, withoutBlocked = false): ModelShares | undefined {
+    return this.shares.store.getFirstBooking(userCode, withoutBlocked);
+  }
+
+  getFinishedBookings(onlyUnclosed = false, userCode?: Code | null): ModelShares[] {
+    return this.shares.store.getFinishedBookings(onlyUnclosed, userCode);
+  }
+
+  getAllBookings(withBlocked = false): ModelShares[] {
+    return this.shares.store.getAllBookings(withBlocked);
+  }
+
+  getBooking(shareCode: Code): ModelShares | undefined {
+    return this.shares.store.getBooking(shareCode);
+  }
+
+  forEachBooking(fn: (booking: ModelShares['data']) => void): void {
+    for (const { data } of this.shares.store.rawData) fn(data);
+  }
+
+  getBookingsPerPersonAsObject(): BookedHours {
+    this.bookingsPerUser ??= this.shares.store.getBookingsPerPersonAsObject().finalize(this.users);
+    return this.bookingsPerUser;
+  }
+
+  // --------------------------------------------------------------------------------------- places and trips
+
+  getLocation(): Position | undefined {
+    return this.location.get();
+  }
+
+  getNewestLocation(): LocationModel | undefined {
+    return this.location.getNewest();
+  }
+
+  getMovement(movementCode: Code): MovementDetailsModel | undefined {
+    return this.storeMovement.getMovement(movementCode);
+  }
+
+  getAllMovements(): MovementDetailsModel[] {
+    return this.storeMovement.getAllMovements();
+  }
+
+  forEachMovement(fn: (movement: MovementDetailsModel['data']) => void): void {
+    for (const { data } of this.storeMovement.rawData) fn(data);
+  }
+
+  getMovementPerPersonAsObject(): LoggedMovement {
+    this.movementsPerUser ??= this.storeMovement.getMovementPerPersonAsObject().finalize(this.users);
+    return this.movementsPerUser;
+  }
+
+  isTracking(userCode?: Code): boolean {
+    return this.tracking.isActive(userCode);
+  }
+
+  startTracking(lat: number, lng: number, movementCode: Code): void {
+    this.tracking.start(lat, lng, movementCode);
+  }
+
+  addTrack(position: TrackedPosition): void {
+    this.tracking.add(position);
+  }
+
+  beforeStopTracking(): void {
+    this.tracking.beforeStop();
+  }
+
+  stopTracking(): void {
+    this.tracking.stop();
+  }
+
+  // ------------------------------------------------------------------------------------------------ costs
+
+  getCost(costsCode: Code): CostsDetailsModel | undefined {
+    return this.costs.store.getCost(costsCode);
+  }
+
+  getCostInterval(costsIntervalCode: Code): CostsDetailsModel | undefined {
+    return this.costs.store.getCostInterval(costsIntervalCode);
+  }
+
+  forEachCost(fn: (cost: CostsDetailsModel['data']) => void): void {
+    for (const { data } of this.costs.store.rawData) fn(data);
+  }
+
+  /** Everything that counts as a cost, by balance period, the latest change first. */
+  getAllCosts(withoutDefinitions = false): ItemCosts {
+    return listAllCosts(this, withoutDefinitions);
+  }
+
+  /** What everybody has paid, bears and owes, by balance period. */
+  getCostsPerPersonAsObject(): CostsPerPerson {
+    this.costsPerUser ??= sumCostsPerPerson(this);
+    return this.costsPerUser;
+  }
+
+  isCostsBalanced(): boolean {
+    return isBalanced(this.getCostsPerPersonAsObject().getNewest().users, ({ balance }) => balance);
+  }
+
+  isBookingsBalanced(): boolean {
+    return isBalanced(this.getBookingsPerPersonAsObject().getNewest().users, ({ total }) => total);
+  }
+
+  isMovementsBalanced(): boolean {
+    return isBalanced(this.getMovementPerPersonAsObject().getNewest().users, ({ total }) => total);
+  }
+
+  getPriceForDistance(metres: number, userCode: Code) {
+    return getPriceForDistance(this, metres, userCode);
+  }
+
+  getPriceForBooking(from: Date, to: Date, userCode: Code) {
+    return getPriceForBooking(this, from, to, userCode);
+  }
+
+  // ------------------------------------------------------------------------------------- copies for forms
+
+  /** A copy that a form can change: members, settings and pictures, no records. It isn't in the tree. */
+  clone(): Item {
+    const copy = new Item({ itemCode: this.itemCode, itemCodePublic: this.itemCodePublic } as ItemData);
+    for (const name of OWN_FIELDS) Object.assign(copy, { [name]: this[name] });
+    copy.settings = this.settings && { ...this.settings };
+    copy.objectDirty = false;
+    copy.pictures.set(this.pictures.copyNode());
+    copy.setUsers(this.users.map((user) => Object.assign(new ItemUser(), user)));
+    copy.config = this.config.clone();
+    return copy;
+  }
+
+  /** Whether a changed copy still says the same as the item it came from. */
+  isEqualConfig(other: Item): boolean {
+    const compared = (item: Item): unknown[] => [
+      item.name,
+      item.info,
+      item.getConfig('isApproved'),
+      clone(item.pictures.getComparable()),
+      ...TAGS.map((tag) => item[tag]),
+    ];
+    return compare(compared(this), compared(other)) && !this.config.hasConfigChanges();
+  }
+
+  isEqual(other: Item): boolean {
+    return this.isEqualConfig(other);
+  }
+
+  override destroy(): void {
+    this.fireEvent('Destroy');
+    super.destroy();
+  }
+}

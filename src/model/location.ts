@@ -1,0 +1,31 @@
+import { type DataOf, DataRecord, dateField, numberField, textField } from '../base/record.ts';
+import { parseDate } from '../core/dates.ts';
+import type { ItemPosition } from '../core/protocol.ts';
+
+const locationFields = {
+  userCode: textField(),
+  lat: numberField(),
+  lng: numberField(),
+  createTime: dateField((value) => parseDate(value)),
+};
+
+/** A place where an item was left. The history has the place in `latLng`. */
+export class LocationModel extends DataRecord<DataOf<typeof locationFields> & { latLng?: ItemPosition }> {
+  static override readonly fields = locationFields;
+}
+
+/** A latitude and a longitude, read as maps do. */
+export class Position {
+  constructor(
+    private latitude: number,
+    private longitude: number,
+  ) {}
+
+  lat(): number {
+    return this.latitude;
+  }
+
+  lng(): number {
+    return this.longitude;
+  }
+}

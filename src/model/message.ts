@@ -1,0 +1,66 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { App } from '../core/app.ts';
+
+/** "temp_" and the time of sending, until the service has given the message its code. */
+export type ChatCode = number | string;
+
+export interface MessageData {
+  chatCode: ChatCode;
+  fromUserCode?: Code;
+  fromUserName?: string;
+  fromUserPicture?: string | null;
+  online?: unknown;
+  text?: string;
+  /** What happened in the item, as JSON, or a picture. */
+  object?: string | null;
+  messageRead?: unknown;
+  createTime?: string | Date;
+  displayTime?: string | Date;
+  /** The temporary code while the message is on its way; "error" when it didn't arrive. */
+  temporary?: string;
+}
+
+/** One message of a conversation. */
+export class Message implements MessageData {
+  chatCode: ChatCode;
+  fromUserCode?: Code;
+  fromUserName?: string;
+  fromUserPicture?: string | null;
+  online?: unknown;
+  text?: string;
+  object?: string | null;
+  messageRead?: unknown;
+  createTime?: string | Date;
+  displayTime?: string | Date;
+  temporary?: string;
+
+  constructor(data: MessageData) {
+    this.chatCode = data.chatCode;
+    Object.assign(this, data);
+    this.fromUserCode ??= App.config.myUserCode;
+  }
+
+  getKey(): ChatCode {
+    return this.chatCode;
+  }
+
+  isMyMessage(): boolean {
+    return sameCode(this.fromUserCode, App.config.myUserCode);
+  }
+
+  isRead(): boolean {
+    return Number(this.messageRead ?? 0) !== 0;
+  }
+
+  setRead(read: boolean): void {
+    this.messageRead = read ? 1 : 0;
+  }
+}
+
+/** Messages that the service doesn't know yet are newer than all others, in the order of their sending. */
+export function isOlder(first: ChatCode, second: ChatCode): boolean {
+  const [a, b] = [Number(first), Number(second)];
+  if (Number.isNaN(a) && Number.isNaN(b)) return String(first) < String(second);
+  if (Number.isNaN(a) || Number.isNaN(b)) return Number.isNaN(b);
+  return a < b;
+}

@@ -1,0 +1,174 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { lookup } from '../base/registry.ts';
+import { clone } from '../core/helpers.ts';
+import { replaceLanguageText } from '../core/texts.ts';
+import { type ChatCode, isOlder, Message, type MessageData } from './message.ts';
+
+export interface ConversationData {
+  itemCode?: Code | null;
+  itemName?: string;
+  itemPicture?: string | null;
+  toUserCode?: Code | null;
+  toUserName?: string;
+  toUserPicture?: string | null;
+  messages?: readonly MessageData[];
+  badges?: number;
+  hasMore?: boolean;
+}
+
+const NO_USER = 1;
+
+/** "item||user": "0" stands for no item, "1" for no other user. The service uses the same keys. */
+export function getConversationKey(itemCode?: Code | null, toUserCode?: Code | null): string {
+  return `${isSet(itemCode) ? itemCode : 0}||${isSet(toUserCode) ? toUserCode : NO_USER}`;
+}
+
+function isSet(code?: Code | null): boolean {
+  return Boolean(code) && !sameCode(code, 0);
+}
+
+/** A conversation: that of an item, that with a member about an item, or one between two people. */
+export class Messages {
+  itemCode?: Code | null;
+  itemName: string;
+  itemPicture?: string | null;
+  toUserCode?: Code | null;
+  toUserName?: string;
+  toUserPicture?: string | null;
+  /** What the user was writing when he left. */
+  tempMessage?: string;
+  /** Nobody has written anything yet. */
+  temporary = true;
+  /** Received ones that the user hasn't seen. */
+  badges = 0;
+  /** The service has older ones. */
+  hasMore = false;
+  /** Oldest first. */
+  messages: Message[] = [];
+  private byCode = new Map<string, Message>();
+
+  constructor({ messages = [], badges = 0, hasMore = false, ...data }: ConversationData) {
+    this.itemCode = data.itemCode;
+    this.itemName = replaceLanguageText(data.itemName);
+    this.itemPicture = data.itemPicture;
+    this.toUserCode = data.toUserCode;
+    this.toUserName = data.toUserName;
+    this.toUserPicture = data.toUserPicture;
+    const all = lookup('TreeStore').messagesList;
+    if (!all.getMessages(this.itemCode, this.toUserCode)) all.addMessages(this);
+    this.addMessages(messages, true);
+    this.setBadges(badges, true);
+    this.hasMore = hasMore;
+  }
+
+  /** Takes messages as the service sends them, newest first; answers the new ones, newest last. */
+  addMessages(records: readonly MessageData[], silent = false, older = false): Message[] {
+    const added = records.map((record) => new Message(record)).reverse();
+    // Two answers may bring the same message; it is unread once.
+    const unread = older ? [] : added.filter((message) => !message.isMyMessage() && !this.getMessage(message.chatCode));
+    if (added.length > 0) {
+      this.temporary = false;
+      for (const message of added) this.insert(message);
+      if (!silent) this.fire('AppStoreMessagesChanged', older ? [...added].reverse() : added, older);
+    }
+    if (unread.length > 0) this.setBadges(this.badges + unread.length, silent);
+    return added;
+  }
+
+  getMessage(chatCode: ChatCode): Message | undefined {
+    return this.byCode.get(String(chatCode));
+  }
+
+  private insert(message: Message): void {
+    const known = this.getMessage(message.chatCode);
+    this.byCode.set(String(message.chatCode), message);
+    if (known) {
+      this.messages[this.messages.indexOf(known)] = message;
+      return;
+    }
+    let place = this.messages.length;
+    while (place > 0 && isOlder(message.chatCode, (this.messages[place - 1] as Message).chatCode)) place--;
+    this.messages.splice(place, 0, message);
+  }
+
+  /** The service has given a message of the user its code. */
+  confirmMessage(temporaryKey: string, chatCode: ChatCode): void {
+    const message = this.getMessage(temporaryKey);
+    if (!message) return;
+    this.messages.splice(this.messages.indexOf(message), 1);
+    this.byCode.delete(temporaryKey);
+    message.chatCode = chatCode;
+    message.temporary = undefined;
+    this.insert(message);
+    this.fire('AppStoreMessageSent', message);
+  }
+
+  setBadges(badges: number, silent = false): void {
+    if (badges === this.badges) return;
+    this.badges = badges;
+    lookup('TreeStore').messagesList.forgetTotals();
+    if (!silent) this.fire('AppStoreBadgesChanged', badges);
+  }
+
+  setHasMore(hasMore: boolean): void {
+    this.hasMore = hasMore;
+  }
+
+  getNewestMessage(): Message | undefined {
+    return this.messages.at(-1);
+  }
+
+  getOldestMessage(): Message | undefined {
+    return this.messages[0];
+  }
+
+  getNewestMessageKey(): ChatCode | undefined {
+    return this.messages.findLast(({ temporary }) => !temporary)?.chatCode;
+  }
+
+  isItemChat(): boolean {
+    return isSet(this.itemCode) && this.getToUserCode() === undefined;
+  }
+
+  isItemUserChat(): boolean {
+    return isSet(this.itemCode) && this.getToUserCode() !== undefined;
+  }
+
+  isDirectChat(): boolean {
+    return !isSet(this.itemCode);
+  }
+
+  getToUserCode(): Code | undefined {
+    return isSet(this.toUserCode) && !sameCode(this.toUserCode, NO_USER) ? (this.toUserCode as Code) : undefined;
+  }
+
+  /** The user's own messages that the other one hasn't read. A group has no receipts. */
+  getUnReadKeys(): ChatCode[] {
+    if (this.isItemChat()) return [];
+    return this.messages
+      .filter((message) => message.isMyMessage() && !message.isRead() && !message.temporary)
+      .map(({ chatCode }) => chatCode);
+  }
+
+  setRead(chatCodes: readonly ChatCode[]): void {
+    const read = chatCodes.filter((chatCode) => this.getMessage(chatCode));
+    for (const chatCode of read) this.getMessage(chatCode)?.setRead(true);
+    if (read.length > 0) this.fire('AppStoreReadMessages', read);
+  }
+
+  getMessagesCount(): number {
+    return this.messages.length;
+  }
+
+  /** Copies, for a screen that changes them. */
+  getMessages(): MessageData[] {
+    return this.messages.map((message) => clone({ ...message }) as MessageData);
+  }
+
+  private fire(event: ConversationEvent, ...args: unknown[]): void {
+    lookup('TreeStore').fireEventInternal(event, [this, ...args]);
+  }
+}
+
+type ConversationEvent =
+  'AppStoreMessagesChanged' | 'AppStoreBadgesChanged' | 'AppStoreMessageSent' | 'AppStoreReadMessages';

@@ -1,0 +1,239 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { App, type UserConfiguration } from '../core/app.ts';
+import { logDebug, logError, logInfo } from '../core/log.ts';
+import type {
+  Conversation,
+  ItemEntry,
+  ItemsEntry,
+  MessagesEntry,
+  SyncEnvelope,
+  SyncParameters,
+  UserEntry,
+  UsersEntry,
+} from '../core/protocol.ts';
+import { Item } from '../model/item.ts';
+import { Messages } from '../model/messages.ts';
+import { User } from '../model/user.ts';
+import { UserGroupModel } from '../model/user-group.ts';
+import { type InAppNote, makeInvitationNote, makeJoinRequestNote, processInAppMessages } from './in-app-notes.ts';
+import type { SyncedTree } from './synced-tree.ts';
+import { fireItemEvents } from './tree-changes.ts';
+import { setUserConfiguration } from './user-configuration.ts';
+
+/** What the entries of one envelope leave for its end. */
+interface Pending {
+  items?: ItemsEntry;
+  users?: UsersEntry;
+  conversations: Record<string, Conversation>;
+  parameters?: SyncParameters;
+  notes: InAppNote[];
+}
+
+/**
+ * Applies what the service says has changed, in the order of its entries. With a callback the items come one at a
+ * time, so that the page can show how far it is; without one everything stands when this returns.
+ */
+export function applyEnvelope(tree: SyncedTree, envelope: SyncEnvelope, callback?: (success: boolean) => void): void {
+  const pending: Pending = { conversations: {}, notes: [] };
+  for (const { code, object } of envelope.data) {
+    if (code === 0) applyUserConfiguration(tree, object as UserConfiguration);
+    else if (code === 1) pending.items = object;
+    else if (code === 2) pending.users = applyUsers(tree, object);
+    else if (code === 3) pending.conversations = applyMessages(tree, object);
+    else if (code === 4 && object.length > 0) tree.messagesList.setRead(object);
+    else if (code === 5 && object.checklists) tree.checkLists = object.checklists;
+    else if (code === 13) setItemUserSettings(tree, object);
+    else if (code === 121) tree.getItemUser(object.itemCode, object.chatUserCode)?.setMessages(object.messages);
+    else if (code === 99) pending.parameters = object;
+    if (code === 1 && !callback) applyItems(tree, object, pending);
+  }
+  const finish = (): void => {
+    finishUpdate(tree, envelope, pending);
+    callback?.(true);
+  };
+  if (callback && pending.items) applyItemsInSteps(tree, pending.items, pending, finish);
+  else finish();
+}
+
+function applyUserConfiguration(tree: SyncedTree, configuration: UserConfiguration): void {
+  const me = setUserConfiguration(configuration);
+  const { userCode, name, picture, objectDirty } = me;
+  setUser(tree, {
+    userCode: userCode as Code,
+    name,
+    picture: picture ?? null,
+    online: 1,
+    deleted: 0,
+    objectDirty: objectDirty ?? true,
+  });
+  tree.fireEvent('AppStoreMyUserChanged');
+}
+
+// ------------------------------------------------------------------------------------------------------ items
+
+function applyItems(tree: SyncedTree, { modifiedObjects, deletedObjects }: ItemsEntry, pending: Pending): void {
+  logDebug(`synchronizing ${modifiedObjects.length} object(s)...`);
+  for (const entry of modifiedObjects) applyItem(tree, entry, pending);
+  for (const { itemCode } of deletedObjects) tree.removeItem(itemCode);
+}
+
+/** One item that can't be applied must not cost the others. */
+function applyItem(tree: SyncedTree, entry: ItemEntry, pending: Pending): void {
+  try {
+    pending.notes.push(...setItem(tree, entry));
+  } catch (error) {
+    logError(`Item ${entry.itemCode} could not be applied`, error);
+  }
+}
+
+function applyItemsInSteps(tree: SyncedTree, entry: ItemsEntry, pending: Pending, finish: () => void): void {
+  const { modifiedObjects, deletedObjects } = entry;
+  for (const { itemCode } of deletedObjects) tree.removeItem(itemCode);
+  const { port1, port2 } = new MessageChannel();
+  let done = 0;
+  // Timers wait some milliseconds, in a hidden page a whole second; a message comes at once.
+  port1.onmessage = () => {
+    App.fireEvent('ProgressChanged', modifiedObjects.length > 0 ? 50 + 50 * (done / modifiedObjects.length) : 100);
+    const next = modifiedObjects[done++];
+    if (next) {
+      applyItem(tree, next, pending);
+      port2.postMessage(null);
+    } else {
+      port1.close();
+      finish();
+    }
+  };
+  port2.postMessage(null);
+}
+
+/** Takes an item's entry over; answers what the user should be told. */
+export function setItem(tree: SyncedTree, entry: ItemEntry): InAppNote[] {
+  const known = tree.getItem(entry.itemCode);
+  const notes = known ? updateItem(known, entry) : addItem(tree, entry);
+  return notes;
+}
+
+function addItem(tree: SyncedTree, entry: ItemEntry): InAppNote[] {
+  logInfo(`Add item: ${entry.name}`);
+  const item = new Item(entry);
+  for (const member of entry.users?.modifiedObjects ?? []) item.setUser(member);
+  if (entry.request_accepted) {
+    item.setMovement(entry.location?.objectMovement);
+    item.setShares(entry.shares);
+    item.setMessages(entry.messages);
+    item.setCosts(entry.costs);
+    item.setNotes(entry.notes);
+  }
+  item.setLocation(entry.location);
+  item.setConfig(entry.config, undefined, true);
+  item.setModifyTime(entry.modifyTime);
+  tree.addItem(item);
+  const isInvitation = !item.invitation_accepted && !sameCode(item.userCode, App.config.myUserCode);
+  item.finishUpdate();
+  return isInvitation ? makeNote(item, () => makeInvitationNote(item)) : [];
+}
+
+function updateItem(item: Item, entry: ItemEntry): InAppNote[] {
+  logInfo(`Update item: ${entry.name}`);
+  const notes: InAppNote[] = [];
+  // Its listeners hear of everything when everything stands.
+  item.suspendEvents(true);
+  try {
+    if (entry.objectDirty) item.takeOwnFields(entry);
+    for (const member of entry.users?.modifiedObjects ?? []) {
+      if (!member.objectDirty) continue;
+      item.setUser(member);
+      if (!member.request_accepted) notes.push(...makeNote(item, () => makeJoinRequestNote(item, member)));
+    }
+    for (const { userCode } of entry.users?.deletedObjects ?? []) item.removeUser(userCode);
+    const { location, shares, costs } = entry;
+    if (location?.objectDirty) item.setLocation(location);
+    const movement = location?.objectMovement;
+    if (movement?.objectDirty || movement?.objectTrackingDirty) item.setMovement(movement);
+    if (shares?.objectDirty) item.setShares(shares);
+    if (costs?.objectDirty) item.setCosts(costs);
+    if (!entry.notes || entry.notes.objectDirty) item.setNotes(entry.notes);
+    item.setConfig(entry.config, undefined, true);
+    item.setModifyTime(entry.modifyTime);
+    item.finishUpdate();
+  } finally {
+    item.resumeEvents();
+  }
+  return notes;
+}
+
+function makeNote({ itemCode }: Item, make: () => InAppNote): InAppNote[] {
+  try {
+    return [make()];
+  } catch (error) {
+    logError(`Cannot add new item (${itemCode}) to inAppNotifiacationList`, String(error));
+    return [];
+  }
+}
+
+export function setItemUserSettings(
+  tree: SyncedTree,
+  { itemCode, settings }: { itemCode: Code; settings: Item['settings'] },
+): void {
+  const item = tree.getItem(itemCode);
+  if (item) item.settings = settings;
+}
+
+// ------------------------------------------------------------------------------------------------------ people
+
+function applyUsers(tree: SyncedTree, entry: UsersEntry): UsersEntry {
+  for (const user of entry.modifiedObjects) setUser(tree, user);
+  tree.userGroups = Object.entries(entry.userGroups ?? {}).map(
+    ([userGroupCode, group]) => new UserGroupModel({ ...group, userGroupCode }),
+  );
+  return entry;
+}
+
+export function setUser(tree: SyncedTree, entry: UserEntry): void {
+  const { userCode, picture, objectDirty } = entry;
+  const name = entry.name ?? '';
+  const online = Number(entry.online) === 1;
+  const known = tree.getUser(userCode);
+  if (!known) {
+    const user = new User(userCode, name, picture, online, objectDirty);
+    user.setDeleted(Number(entry.deleted) === 1);
+    tree.addUser(user);
+  } else if (objectDirty) {
+    Object.assign(known, { name, picture, online, objectDirty });
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------- messages
+
+function applyMessages(tree: SyncedTree, entry: MessagesEntry): Record<string, Conversation> {
+  const { newMessages, tempKey, key, oldMessages = false } = entry;
+  if (Object.keys(newMessages).length === 0 && !tempKey) return {};
+  const { messagesList } = tree;
+  for (const conversation of Object.values(newMessages)) {
+    const known = messagesList.getMessages(conversation.itemCode, conversation.toUserCode);
+    if (known) {
+      if (oldMessages) known.setHasMore(conversation.hasMore);
+      known.addMessages(conversation.messages, false, oldMessages);
+    } else {
+      messagesList.addMessages(new Messages(conversation));
+    }
+  }
+  if (tempKey) messagesList.messages[tempKey.messagesObjectKey]?.confirmMessage(tempKey.oldKey, tempKey.newKey);
+  if (key) messagesList.setKey(key);
+  return newMessages;
+}
+
+// ------------------------------------------------------------------------------------------------------ the end
+
+function finishUpdate(tree: SyncedTree, { force }: SyncEnvelope, pending: Pending): void {
+  const { items, users, conversations, parameters, notes } = pending;
+  if (items) fireItemEvents(tree, items);
+  for (const { userCode } of users?.modifiedObjects ?? []) {
+    const user = tree.getUser(userCode);
+    if (!user?.objectDirty) continue;
+    tree.fireEvent('AppStoreUserChanged', user);
+    user.objectDirty = false;
+  }
+  if (!force) processInAppMessages({ messages: conversations, items: notes });
+  if (parameters && 'sy_ts' in parameters) tree.setSyncTime(parameters.sy_ts);
+}

@@ -1,0 +1,17 @@
+import { App, type UserConfiguration } from '../core/app.ts';
+import { translateDateFormat } from '../core/dates.ts';
+import { StoreLocalStorage } from '../core/storage.ts';
+import { initMandant } from '../core/tenant.ts';
+import { User } from '../model/user.ts';
+
+/** Takes the user's own record: who he is, how he writes dates, which tenant he belongs to. Answers him as a person. */
+export function setUserConfiguration(userConfig: UserConfiguration): User {
+  const { userCode, name, picture, objectDirty, superUser, mandant } = userConfig;
+  Object.assign(App.config, { myUserCode: userCode, userConfig, superUser: Boolean(superUser) });
+  StoreLocalStorage.setItem('vexa.com.app.uc', userCode);
+  const date = userConfig.formatDate ?? App.config.formatDateAuto;
+  const time = userConfig.formatTime ?? App.config.formatTimeAuto;
+  if (date && time) translateDateFormat(`${date}, ${time}`);
+  initMandant(mandant);
+  return new User(userCode, name, picture, undefined, objectDirty);
+}
