@@ -115,4 +115,300 @@ export const schema: readonly string[] = [
     createTime INTEGER NOT NULL
   );
   `,
+  `
+  -- Lists that every client has whole: when they last changed.
+  ALTER TABLE clock ADD COLUMN groupsRev INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE clock ADD COLUMN checklistsRev INTEGER NOT NULL DEFAULT 0;
+
+  -- Somebody who was invited by his address and has no account yet: the address, as a hash.
+  ALTER TABLE users ADD COLUMN invitedKey TEXT;
+  CREATE UNIQUE INDEX usersByInvitedKey ON users (invitedKey);
+  -- When the invitation to the sample item was accepted.
+  ALTER TABLE users ADD COLUMN sampleAcceptedRev INTEGER;
+
+  -- Whom a user has ever had to do with: his client keeps their names and pictures.
+  CREATE TABLE acquaintances (
+    userCode INTEGER NOT NULL,
+    otherCode INTEGER NOT NULL,
+    rev INTEGER NOT NULL,
+    PRIMARY KEY (userCode, otherCode)
+  ) WITHOUT ROWID;
+
+  -- What people share. Codes up to 1000 are reserved for the service's own.
+  CREATE TABLE items (
+    itemCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    itemCodePublic TEXT NOT NULL UNIQUE,
+    -- The owner.
+    userCode INTEGER NOT NULL REFERENCES users,
+    name TEXT NOT NULL,
+    info TEXT NOT NULL,
+    -- All settings by name, as JSON.
+    config TEXT NOT NULL,
+    lat REAL,
+    lng REAL,
+    modifyTime INTEGER NOT NULL,
+    -- The last change of the item itself, and of each of its lists.
+    rev INTEGER NOT NULL,
+    sharesRev INTEGER NOT NULL,
+    costsRev INTEGER NOT NULL,
+    notesRev INTEGER NOT NULL,
+    locationRev INTEGER NOT NULL,
+    movementRev INTEGER NOT NULL,
+    trackingRev INTEGER NOT NULL
+  );
+  INSERT INTO sqlite_sequence (name, seq) VALUES ('items', 1000);
+  CREATE INDEX itemsByOwner ON items (userCode);
+
+  -- Who has to do with an item. Those who left stay, so that clients hear of it.
+  CREATE TABLE members (
+    memberCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    itemCode INTEGER NOT NULL,
+    userCode INTEGER NOT NULL REFERENCES users,
+    admin INTEGER NOT NULL DEFAULT 0,
+    -- A member has accepted the invitation, and an administrator the member.
+    invitation_accepted INTEGER NOT NULL,
+    request_accepted INTEGER NOT NULL,
+    -- A member because of a group of people that has the item.
+    throughGroup INTEGER NOT NULL DEFAULT 0,
+    removed INTEGER NOT NULL DEFAULT 0,
+    banned INTEGER NOT NULL DEFAULT 0,
+    emailNotification INTEGER NOT NULL DEFAULT 1,
+    pushNotification INTEGER NOT NULL DEFAULT 1,
+    settingsRev INTEGER NOT NULL,
+    -- What the others see of the member.
+    rev INTEGER NOT NULL,
+    -- What the member may see of the item: after a change the client needs all of it again.
+    viewRev INTEGER NOT NULL,
+    -- The last change of anything in the item that the member hears of.
+    newsRev INTEGER NOT NULL,
+    UNIQUE (itemCode, userCode)
+  );
+  CREATE INDEX membersByNews ON members (userCode, newsRev);
+
+  CREATE TABLE itemPictures (
+    itemCode INTEGER NOT NULL REFERENCES items ON DELETE CASCADE,
+    pictureId INTEGER NOT NULL,
+    reference TEXT NOT NULL,
+    displayPic INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (itemCode, pictureId)
+  ) WITHOUT ROWID;
+
+  CREATE TABLE bookings (
+    shareCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    itemCode INTEGER NOT NULL REFERENCES items ON DELETE CASCADE,
+    userCode INTEGER NOT NULL,
+    bookingType INTEGER NOT NULL,
+    fromDate INTEGER NOT NULL,
+    toDate INTEGER NOT NULL,
+    interval INTEGER NOT NULL,
+    interval_end INTEGER,
+    timezone TEXT NOT NULL,
+    -- Lists of codes, as JSON.
+    split TEXT NOT NULL,
+    splitReceiver TEXT NOT NULL,
+    costsPer REAL NOT NULL,
+    info TEXT NOT NULL,
+    closeTime INTEGER,
+    -- When it closes by itself.
+    closesAt INTEGER,
+    createTime INTEGER NOT NULL,
+    modifyTime INTEGER NOT NULL
+  );
+  CREATE INDEX bookingsByItem ON bookings (itemCode, toDate);
+  CREATE INDEX bookingsToClose ON bookings (closesAt) WHERE closesAt IS NOT NULL;
+
+  CREATE TABLE costs (
+    costsCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    itemCode INTEGER NOT NULL REFERENCES items ON DELETE CASCADE,
+    userCode INTEGER NOT NULL,
+    costType INTEGER NOT NULL,
+    split TEXT NOT NULL,
+    value REAL NOT NULL,
+    valuta INTEGER NOT NULL,
+    info TEXT NOT NULL,
+    savings INTEGER NOT NULL,
+    movements INTEGER NOT NULL,
+    bookings INTEGER NOT NULL,
+    createTime INTEGER NOT NULL,
+    modifyTime INTEGER NOT NULL,
+    rev INTEGER NOT NULL
+  );
+  CREATE INDEX costsByItem ON costs (itemCode, rev);
+
+  -- Costs that recur. What they have brought about so far stands in costs.
+  CREATE TABLE costIntervals (
+    costsIntervalCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    itemCode INTEGER NOT NULL REFERENCES items ON DELETE CASCADE,
+    userCode INTEGER NOT NULL,
+    costType INTEGER NOT NULL,
+    split TEXT NOT NULL,
+    value REAL NOT NULL,
+    -- The next date.
+    valuta INTEGER NOT NULL,
+    info TEXT NOT NULL,
+    savings INTEGER NOT NULL,
+    movements INTEGER NOT NULL,
+    bookings INTEGER NOT NULL,
+    interval INTEGER NOT NULL,
+    -- The first date, the zone whose calendar counts, and how many dates have passed.
+    firstValuta INTEGER NOT NULL,
+    timezone TEXT NOT NULL,
+    steps INTEGER NOT NULL,
+    lastProcessDate INTEGER,
+    createTime INTEGER NOT NULL,
+    modifyTime INTEGER NOT NULL,
+    rev INTEGER NOT NULL
+  );
+  CREATE INDEX costIntervalsByItem ON costIntervals (itemCode, rev);
+  CREATE INDEX costIntervalsDue ON costIntervals (valuta);
+
+  -- Receipts. A recurring cost shares its own with what it brings about.
+  CREATE TABLE costPictures (
+    picCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    costsCode INTEGER REFERENCES costs ON DELETE CASCADE,
+    costsIntervalCode INTEGER REFERENCES costIntervals ON DELETE CASCADE,
+    reference TEXT NOT NULL
+  );
+  CREATE INDEX costPicturesByCost ON costPictures (costsCode) WHERE costsCode IS NOT NULL;
+  CREATE INDEX costPicturesByInterval ON costPictures (costsIntervalCode) WHERE costsIntervalCode IS NOT NULL;
+  CREATE INDEX costPicturesByReference ON costPictures (reference);
+
+  CREATE TABLE movements (
+    movementCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    itemCode INTEGER NOT NULL REFERENCES items ON DELETE CASCADE,
+    userCode INTEGER NOT NULL,
+    movementType INTEGER NOT NULL,
+    -- 1: a trip that is being recorded; its distance is in kilometres until it ends.
+    tracking INTEGER NOT NULL DEFAULT 0,
+    split TEXT NOT NULL,
+    splitReceiver TEXT NOT NULL,
+    distance REAL NOT NULL,
+    costsPer REAL NOT NULL,
+    info TEXT NOT NULL,
+    createTime INTEGER NOT NULL,
+    modifyTime INTEGER NOT NULL
+  );
+  CREATE INDEX movementsByItem ON movements (itemCode);
+
+  CREATE TABLE trackPoints (
+    movementCode INTEGER NOT NULL REFERENCES movements ON DELETE CASCADE,
+    id INTEGER NOT NULL,
+    lat REAL NOT NULL,
+    lng REAL NOT NULL,
+    PRIMARY KEY (movementCode, id)
+  ) WITHOUT ROWID;
+
+  -- Where an item was left.
+  CREATE TABLE places (
+    placeCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    itemCode INTEGER NOT NULL REFERENCES items ON DELETE CASCADE,
+    userCode INTEGER NOT NULL,
+    lat REAL NOT NULL,
+    lng REAL NOT NULL,
+    createTime INTEGER NOT NULL
+  );
+  CREATE INDEX placesByItem ON places (itemCode);
+
+  CREATE TABLE notes (
+    noteCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    itemCode INTEGER NOT NULL REFERENCES items ON DELETE CASCADE,
+    userCode INTEGER NOT NULL,
+    title TEXT NOT NULL,
+    info TEXT NOT NULL,
+    sticky INTEGER NOT NULL,
+    createTime INTEGER NOT NULL,
+    modifyTime INTEGER NOT NULL,
+    rev INTEGER NOT NULL,
+    -- The last change of its comments.
+    commentsRev INTEGER NOT NULL
+  );
+  CREATE INDEX notesByItem ON notes (itemCode);
+
+  CREATE TABLE noteComments (
+    itemNoteChatCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    noteCode INTEGER NOT NULL REFERENCES notes ON DELETE CASCADE,
+    fromUserCode INTEGER NOT NULL,
+    text TEXT NOT NULL,
+    chatObject TEXT,
+    createTime INTEGER NOT NULL
+  );
+  CREATE INDEX noteCommentsByNote ON noteComments (noteCode);
+
+  CREATE TABLE messages (
+    chatCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    -- Names the conversation for everybody who takes part in it.
+    channel TEXT NOT NULL,
+    fromUserCode INTEGER NOT NULL,
+    -- The sender as he was then.
+    fromUserName TEXT NOT NULL,
+    fromUserPicture TEXT,
+    text TEXT NOT NULL,
+    -- A card or a picture.
+    object TEXT,
+    createTime INTEGER NOT NULL,
+    -- When the other one of two people had read it.
+    readRev INTEGER
+  );
+  CREATE INDEX messagesByChannel ON messages (channel, chatCode);
+  CREATE INDEX messagesByReading ON messages (fromUserCode, readRev) WHERE readRev IS NOT NULL;
+
+  -- A conversation as one of those who take part in it has it.
+  CREATE TABLE conversations (
+    userCode INTEGER NOT NULL,
+    -- 0: it isn't about an item.
+    itemCode INTEGER NOT NULL,
+    -- 1: everybody who shares the item.
+    otherCode INTEGER NOT NULL,
+    -- The chat codes of the last message, and of the last one that the user has read.
+    newest INTEGER NOT NULL DEFAULT 0,
+    readUpTo INTEGER NOT NULL DEFAULT 0,
+    -- When the user came to it: his client then needs what was said before.
+    joinRev INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (userCode, itemCode, otherCode)
+  ) WITHOUT ROWID;
+  CREATE INDEX conversationsByNews ON conversations (userCode, newest);
+  CREATE INDEX conversationsByJoining ON conversations (userCode, joinRev);
+  CREATE INDEX conversationsByItem ON conversations (itemCode, otherCode);
+
+  CREATE TABLE checklists (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    userCode INTEGER NOT NULL,
+    name TEXT NOT NULL,
+    -- The entries, as JSON.
+    list TEXT NOT NULL
+  );
+
+  CREATE TABLE userGroups (
+    userGroupCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    owner INTEGER NOT NULL,
+    name TEXT NOT NULL,
+    description TEXT NOT NULL,
+    -- 1: its people administer its items.
+    admin INTEGER NOT NULL,
+    -- 1: everybody may choose it.
+    isPublic INTEGER NOT NULL,
+    createTime INTEGER NOT NULL,
+    modifyTime INTEGER NOT NULL
+  );
+  CREATE TABLE groupUsers (
+    userGroupCode INTEGER NOT NULL REFERENCES userGroups ON DELETE CASCADE,
+    userCode INTEGER NOT NULL,
+    PRIMARY KEY (userGroupCode, userCode)
+  ) WITHOUT ROWID;
+  CREATE TABLE groupItems (
+    userGroupCode INTEGER NOT NULL REFERENCES userGroups ON DELETE CASCADE,
+    itemCode INTEGER NOT NULL REFERENCES items ON DELETE CASCADE,
+    PRIMARY KEY (userGroupCode, itemCode)
+  ) WITHOUT ROWID;
+  CREATE INDEX groupItemsByItem ON groupItems (itemCode);
+
+  -- What a client has added under an id of its own: when it asks again, the same records are meant.
+  CREATE TABLE additions (
+    userCode INTEGER NOT NULL,
+    insertId TEXT NOT NULL,
+    -- The codes of the records, as JSON.
+    codes TEXT NOT NULL,
+    PRIMARY KEY (userCode, insertId)
+  ) WITHOUT ROWID;
+  `,
 ];

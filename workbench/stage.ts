@@ -1,6 +1,7 @@
 import type { Component } from '../src/base/component.ts';
 import { mask, unmask } from '../src/base/dom.ts';
 import { isRegistered, register } from '../src/base/registry.ts';
+import { removeFocus } from '../src/core/focus.ts';
 
 /** What a view of the workbench is given. */
 export interface Stage {
@@ -8,14 +9,13 @@ export interface Stage {
   el: HTMLElement;
   /** Puts a component under its caption. */
   show<T extends Component>(caption: string, component: T): T;
-  /** Writes a line into a log at the lower edge of the page. */
-  log(...parts: unknown[]): void;
+  /** Writes a line into a log above the view. Whoever asks for it gets the log. */
+  readonly log: (...parts: unknown[]) => void;
 }
 
 export function createStage(el: HTMLElement): Stage {
   registerServices();
   let list: HTMLElement | undefined;
-  let lines: HTMLElement | undefined;
   return {
     el,
     show(caption, component) {
@@ -25,10 +25,13 @@ export function createStage(el: HTMLElement): Stage {
       component.render(part);
       return component;
     },
-    log(...parts) {
-      lines ??= append(el, 'ol', 'workbench-log');
-      append(lines, 'li', '').textContent = parts.map(String).join(' ');
-      lines.scrollTop = lines.scrollHeight;
+    get log() {
+      const lines = append(el, 'ol', 'workbench-log');
+      el.prepend(lines);
+      return (...parts: unknown[]) => {
+        append(lines, 'li', '').textContent = parts.map(String).join(' ');
+        lines.scrollTop = lines.scrollHeight;
+      };
     },
   };
 }
@@ -48,10 +51,7 @@ function registerServices(): void {
     ask: (title, text, answer) => answer(confirm(`${title}\n${text}`)),
     tell,
     showFieldErrors: (errors) => console.info('Mistakes', errors),
-    removeFocus() {
-      (document.activeElement as HTMLElement | null)?.blur();
-      return 0;
-    },
+    removeFocus,
     showWait: (target, options) => void mask(target, { message: options.text, transparent: options.transparent }),
     hideWait: unmask,
     showProgress: () => () => {},

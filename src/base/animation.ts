@@ -101,7 +101,13 @@ export function animate(el: HTMLElement, anim: Anim | string, out = false): Runn
   // What has left stays away while the other side of a card switch still moves: whoever started that finishes both.
   const end = out && !run.after ? resolve : finish;
   // A hidden tab and a removed element report no end, so a timer does it as well.
-  const timer = setTimeout(end, duration + delay + 50);
+  const timer = setTimeout(
+    () => {
+      player?.finish();
+      end();
+    },
+    duration + delay + 50,
+  );
   if (player) player.onfinish = end;
   const animation = { done, finish };
   running.set(el, animation);

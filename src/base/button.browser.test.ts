@@ -44,6 +44,7 @@ test.each<[why: string, config: Config<Button>]>([
 test('a list takes the finger away from its buttons as soon as it moves on, a bar only when it leaves them', async () => {
   const list = document.createElement('div');
   list.className = 'x-scroller';
+  list.style.minHeight = '0';
   document.body.append(list);
   const inList = create({ text: 'A long text in a list', handler: () => log.push('list') }).render(list);
   const inBar = create({ text: 'A long text in a bar', handler: () => log.push('bar') });
@@ -88,7 +89,7 @@ test('a busy button keeps its size and its text, and is enabled afterwards', () 
   expect(button.disabled).toBe(true);
   button.setText('Saved <3').setLoading(false);
   expect(button.disabled).toBe(false);
-  expect(button.el.innerText).toBe('Saved <3');
+  expect(button.el.textContent).toBe('Saved <3');
   expect(button.el.querySelector('.x-icon-mask')).not.toBeNull();
 });
 

@@ -21,6 +21,8 @@ export class Button extends Component {
   declare readonly Events: ButtonEvents;
   override tag: keyof HTMLElementTagNameMap = 'button';
   override baseCls = 'kv-button';
+  /** What a bar finds the button by. */
+  name = '';
   text: MarkupValue = '';
   /** Address of a picture. */
   icon = '';

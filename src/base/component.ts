@@ -145,7 +145,8 @@ export class Component extends Observable<ComponentEvents> implements FloatingOp
   /** Puts the component into the page or into another component. */
   render(target: Element | Component, before: Element | null = null): this {
     const parent = target instanceof Component ? target.getTargetEl() : target;
-    parent.insertBefore(this.el, before);
+    // An element that stands in its place keeps the focus.
+    if (this.el.parentElement !== parent || this.el.nextElementSibling !== before) parent.insertBefore(this.el, before);
     if (parent.isConnected) {
       this.markRendered();
       this.doComponentLayout();

@@ -31,7 +31,8 @@ test('a mask covers its element, shows its message as given and fades in and out
 });
 
 test('an element has one mask, the newest, and it takes over without a flash', async () => {
-  await vi.waitFor(() => expect(opacity(mask(box))).toBe(1), { interval: 600 });
+  const first = mask(box);
+  await vi.waitFor(() => expect(opacity(first)).toBe(1));
   const second = mask(box, { message: markup`<i>Still busy</i>`, transparent: false });
   expect(masks()).toEqual(['x-mask x-mask-gray']);
   expect(opacity(second)).toBe(1);

@@ -1,5 +1,7 @@
 import { type MarkupValue, setContent } from './markup.ts';
 
+export { cssUrl } from './css-url.ts';
+
 export interface MaskOptions {
   message?: MarkupValue;
   messageCls?: string;
@@ -116,9 +118,4 @@ export function swallowClick(): () => void {
 
 export function cssSize(size: number | string): string {
   return typeof size === 'number' ? `${size}px` : size;
-}
-
-/** An address as a style takes it. */
-export function cssUrl(address: string): string {
-  return `url("${address.replace(/["\\\n]/g, encodeURIComponent)}")`;
 }

@@ -1,3 +1,5 @@
+import { cssUrl } from './css-url.ts';
+
 /**
  * Markup that may go into an element. It comes from the `markup` template, which escapes every value, or from
  * `cleanMarkup`. Everything else is text.
@@ -29,10 +31,27 @@ function toHtml(value: MarkupValue): string {
   return value instanceof Markup ? value.html : escapeMarkup(String(value));
 }
 
-/** The one way for markup into an element. A plain string is shown as the text it is. */
+/**
+ * The one way for markup into an element. A plain string is shown as the text it is. Markup has no styles of its own;
+ * what it shows as a picture stands in `data-image`, a stencil for its colour in `data-mask`.
+ */
 export function setContent(element: Element, content: MarkupValue): void {
-  if (typeof content === 'string' || typeof content === 'number') element.textContent = String(content);
-  else element.innerHTML = toHtml(content);
+  if (typeof content === 'string' || typeof content === 'number') {
+    element.textContent = String(content);
+    return;
+  }
+  const html = toHtml(content);
+  element.innerHTML = html;
+  if (/ data-(?:image|mask)=/.test(html)) showPictures(element);
+}
+
+/** Shows the pictures that markup names. */
+export function showPictures(root: ParentNode): void {
+  for (const el of root.querySelectorAll<HTMLElement>('[data-image], [data-mask]')) {
+    const { image, mask } = el.dataset;
+    if (image) el.style.backgroundImage = cssUrl(image);
+    if (mask) el.style.maskImage = cssUrl(mask);
+  }
 }
 
 const ALLOWED_TAGS = new Set(

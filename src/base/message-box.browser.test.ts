@@ -9,7 +9,8 @@ afterEach(async () => {
   document.body.replaceChildren();
 });
 
-const box = (): HTMLElement => document.querySelector('.x-msgbox') as HTMLElement;
+/** One that is closing may still fade. */
+const box = (): HTMLElement => [...document.querySelectorAll<HTMLElement>('.x-msgbox')].at(-1) as HTMLElement;
 const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click();
 
 test('it shows title and text as given, covers the page and answers with the button', async () => {
@@ -23,7 +24,7 @@ test('it shows title and text as given, covers the page and answers with the but
     ],
     fn,
   });
-  expect(box().innerText).toContain('Tom & <i>Jerry</i>\nReally?');
+  expect(box().textContent).toContain('Tom & <i>Jerry</i>Really?');
   await vi.waitFor(() => expect(document.elementFromPoint(5, 5)?.className).toContain('x-mask'));
   await press('Delete all');
   await vi.waitFor(() => expect(fn.mock.calls).toEqual([['delete all', '']]));
@@ -35,7 +36,7 @@ test('a message without buttons can be closed, and the next one follows when it 
   const release = messageBox.addListener('hide', hide);
   messageBox.show({ title: 'First' });
   await press('OK');
-  await vi.waitFor(() => expect(box().innerText).toContain('Second'));
+  await vi.waitFor(() => expect(box().textContent).toContain('Second'));
   await press('OK');
   await vi.waitFor(() => expect(hide).toHaveBeenCalledTimes(2));
   release();
@@ -45,7 +46,7 @@ test('an empty text takes no room, and a number is shown', () => {
   messageBox.show({ title: 'Progress', msg: '' });
   const { offsetHeight } = box();
   messageBox.updateText(42);
-  expect(box().innerText).toContain('42');
+  expect(box().textContent).toContain('42');
   expect(box().offsetHeight).toBeGreaterThan(offsetHeight);
   messageBox.updateText('');
   expect(box().offsetHeight).toBe(offsetHeight);

@@ -102,6 +102,9 @@ export const messageBox = new MessageBox();
 
 const HARMLESS_ANSWERS = ['cancel', 'no'];
 
+/** One message may still fade while the next one comes, so their elements need names of their own. */
+let panelCount = 0;
+
 class MessagePanel extends Component {
   override baseCls = 'x-msgbox';
   override cls = 'noTabletPadding';
@@ -113,6 +116,7 @@ class MessagePanel extends Component {
   config: MessageBoxConfig = {};
   onAnswer: (id: string) => void = () => {};
 
+  private readonly titleId = `x-msgbox-title-${++panelCount}`;
   private message = document.createElement('div');
   private input?: HTMLInputElement | HTMLTextAreaElement;
   private buttons!: Container;
@@ -126,7 +130,7 @@ class MessagePanel extends Component {
     const { title, msg, prompt, multiLine, value, buttons } = this.config;
     if (title) this.el.append(this.createTitle(title));
     this.message.className = 'x-msgbox-text';
-    this.message.id = 'x-msgbox-text';
+    this.message.id = `x-msgbox-text-${panelCount}`;
     this.el.setAttribute('aria-describedby', this.message.id);
     this.el.append(this.message);
     this.setMessage(msg);
@@ -138,7 +142,7 @@ class MessagePanel extends Component {
   private createTitle(title: MarkupValue): HTMLElement {
     const el = document.createElement('div');
     el.className = 'x-msgbox-title';
-    el.id = 'x-msgbox-title';
+    el.id = this.titleId;
     setContent(el, title);
     this.el.setAttribute('aria-labelledby', el.id);
     return el;
@@ -148,7 +152,7 @@ class MessagePanel extends Component {
     this.input = document.createElement(tag);
     this.input.className = 'x-msgbox-input';
     this.input.value = value;
-    this.input.setAttribute('aria-labelledby', 'x-msgbox-title');
+    this.input.setAttribute('aria-labelledby', this.titleId);
     this.el.append(this.input);
   }
 

@@ -1,3 +1,5 @@
+import { startData } from './record-shape.ts';
+
 /** How a value of a record is read, whatever form the service or a form field gives it. */
 export interface Field<T> {
   read: (value: unknown, record: AnyRecord) => T;
@@ -121,9 +123,9 @@ export class DataRecord<D extends object = Record<string, unknown>> {
   /** The data keep the order in which they were given; fields that weren't given follow. */
   private readAll(given: Values): Values {
     const { fields, ownFields } = layoutOf(this.constructor as typeof DataRecord);
-    const data: Values = {};
+    const data = startData(fields, given);
     for (const name in given) data[name] = this.readFirst(fields.get(name), given[name]);
-    for (const [name, field] of fields) if (!(name in data)) data[name] = this.readFirst(field, undefined);
+    for (const [name, field] of fields) if (!(name in given)) data[name] = this.readFirst(field, undefined);
     if (ownFields.length > 0) {
       (this as { data: unknown }).data = data;
       for (const [name, field] of ownFields) data[name] = field.read(data[name], this);
@@ -213,10 +215,10 @@ export class DataRecord<D extends object = Record<string, unknown>> {
 
   /** A record of the same type that can be changed without this one noticing, with other values where given. */
   copy(changes: RecordInput<D> = {}): this {
-    const data: Values = {};
-    // Spreading an object with this many members takes four times as long.
-    for (const source of [this.data, changes] as Values[]) {
-      for (const name in source) data[name] = Array.isArray(source[name]) ? [...source[name]] : source[name];
+    const data: Values = { ...(this.data as Values), ...(changes as Values) };
+    for (const name in data) {
+      const value = data[name];
+      if (Array.isArray(value)) data[name] = [...value];
     }
     return new (this.constructor as new (data: object) => this)(data);
   }

@@ -33,10 +33,17 @@ declare module '../base/registry.ts' {
     controllerItemTracking: {
       initComponent(): void;
       stopTracking(options: { params: { abortAll?: boolean; itemCode?: Code } }): void;
+      resumTracking(): void;
+    };
+    /** Switches for developers. */
+    startUpOptions: {
+      showDebugOptions(options: { isStartUp?: boolean; force?: boolean; callback?: () => void }): void;
     };
     MapHelper: {
       /** Loads the map where it is missing. */
       loadMaps(): void;
+      /** Looks where the user is; `report` tells the service. */
+      getMyPosition(options: { report?: boolean }): void;
     };
   }
 }

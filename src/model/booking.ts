@@ -49,12 +49,12 @@ const bookingFields = {
   closeTime: secondField(),
   modifyTime: secondField(),
   createTime: secondField(),
+  /** One occurrence of a repeating booking, with the code of the whole series. It is never sent. */
+  isGhost: valueField<true | undefined>({ persist: false }),
+  splitExplaination: valueField<UsageExplanation | undefined>({ persist: false }),
 };
 
 export type BookingData = DataOf<typeof bookingFields> & {
-  /** One occurrence of a repeating booking, with the code of the whole series. It is never sent. */
-  isGhost?: boolean;
-  splitExplaination?: UsageExplanation;
   /** How much of a series a change or a removal takes. */
   changeMode?: number;
   deleteMode?: number;

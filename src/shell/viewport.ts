@@ -233,8 +233,8 @@ export class Viewport extends CardPanel {
 
   // ---------------------------------------------------------------------------------------------- the menu
 
-  initMenu(visible = false, withBadges = false): void {
-    this.menu.initMenu(this, visible, withBadges);
+  initMenu(_visible = false, withBadges = false): void {
+    this.menu.initMenu(this, withBadges);
     this.onResize();
     this.enableMenuTrigger();
   }

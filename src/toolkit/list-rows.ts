@@ -1,4 +1,4 @@
-import { Markup, markup } from '../base/markup.ts';
+import { Markup, markup, setContent } from '../base/markup.ts';
 
 /** A run of rows under one heading. */
 export interface RowGroup {
@@ -157,7 +157,7 @@ export class ListRows {
 
   private fill(block: Block): void {
     const { el, start, end } = block;
-    el.innerHTML = this.markupOf(start, end).html;
+    setContent(el, this.markupOf(start, end));
     el.style.height = '';
     block.rows = [...el.querySelectorAll<HTMLElement>('.x-list-item')];
     block.headers = [...el.querySelectorAll<HTMLElement>('.x-list-header')];
@@ -226,9 +226,9 @@ export class ListRows {
     const block = this.blocks[Math.floor(index / BLOCK_SIZE)];
     const old = this.findRow(index);
     if (!block?.rows || !old) return;
-    const template = document.createElement('template');
-    template.innerHTML = this.options.drawRow(index, this.groups[this.groupIndexAt(index)]).html;
-    const row = template.content.firstElementChild as HTMLElement;
+    const template = document.createElement('div');
+    setContent(template, this.options.drawRow(index, this.groups[this.groupIndexAt(index)]));
+    const row = template.firstElementChild as HTMLElement;
     const hadFocus = old.contains(document.activeElement);
     this.keepInPlace(() => old.replaceWith(row));
     block.rows[index - block.start] = row;

@@ -3,7 +3,8 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
 import type { User } from '../model/user.ts';
-import { OptionRow, type RowImage } from './option-row.ts';
+import { OptionRow } from './option-row.ts';
+import type { RowImage } from './row-image.ts';
 
 /** The item whose members are chosen, as far as the row needs it. */
 export interface SharingItem {

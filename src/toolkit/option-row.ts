@@ -1,23 +1,13 @@
 import './option-row.css';
 import type { Config } from '../base/component.ts';
-import { cssUrl } from '../base/dom.ts';
 import { type GestureEvent, listenToTaps, makeTappable } from '../base/gestures.ts';
 import { type Markup, type MarkupValue, setContent } from '../base/markup.ts';
 import { spinnerMarkup } from '../base/spinner.ts';
 import { removeFocus } from '../core/focus.ts';
 import { logDebug } from '../core/log.ts';
 import { Field } from './field.ts';
+import { drawRowImage, type RowImage } from './row-image.ts';
 import { type ToggleEvents, ToggleField } from './toggle.ts';
-
-/** The picture at the left of a row. */
-export interface RowImage {
-  /** Its address. */
-  img: string;
-  cls?: string;
-  /** The picture is a stencil: a dark glyph on a tile that `cls` and `style` colour. */
-  mask?: boolean;
-  style?: Partial<CSSStyleDeclaration>;
-}
 
 /** An on/off toggle at the right of a row. */
 export interface RowToggle {
@@ -114,7 +104,7 @@ export class OptionRow extends Field {
     container.className = 'imageContainer x-field-clear-container';
     this.titleEl.prepend(container);
     if (this.imageHTML) setContent(container, this.imageHTML);
-    else if (image) this.imageEl = drawPicture(container, image);
+    else if (image) this.imageEl = drawRowImage(container, image);
   }
 
   private buildToggle({ value, handler, viewConfig }: RowToggle): void {
@@ -289,20 +279,4 @@ function add(parent: HTMLElement, cls: string): HTMLElement {
   el.className = cls.trim();
   parent.append(el);
   return el;
-}
-
-function drawPicture(container: HTMLElement, image: string | RowImage): HTMLElement {
-  const { img, cls = '', mask = false, style = {} } = typeof image === 'string' ? { img: image } : image;
-  if (mask) {
-    const shape = add(container, `image ${cls}`);
-    Object.assign(shape.style, style);
-    add(shape, 'mask').style.maskImage = cssUrl(img);
-    return shape;
-  }
-  const picture = document.createElement('img');
-  picture.className = `image ${cls}`.trim();
-  picture.alt = '';
-  picture.src = img;
-  container.append(picture);
-  return picture;
 }

@@ -97,7 +97,7 @@ export class Slot extends Component {
     this.listenTo(this.scroller, 'scrollend', () => this.onScrollEnd());
     this.listen(this.view, 'tap', (event) => this.onTap(event.pageY));
     this.listen(this.el, 'wheel', (event) => this.onWheel(event), { passive: false });
-    this.listen(this.el, 'keydown', (event) => this.onKey(event));
+    this.listen(this.el, 'keydown', (event) => void this.turnByKey(event));
   }
 
   /** Other entries. The chosen value stays, or the last entry when there is no such value any more. */
@@ -249,11 +249,13 @@ export class Slot extends Component {
     this.wheeled = 0;
   }
 
-  private onKey(event: KeyboardEvent): void {
+  /** Answers whether it was a key of the wheel. */
+  turnByKey(event: KeyboardEvent): boolean {
     const distance = { ArrowUp: -1, ArrowDown: 1 }[event.key];
-    if (!distance) return;
+    if (!distance) return false;
     event.preventDefault();
     this.step(this.below * distance);
+    return true;
   }
 
   protected override onDestroy(): void {

@@ -55,6 +55,7 @@ export abstract class PickerSheet<V> extends BaseSheet {
     if (this.value !== undefined) this.setValue(this.value);
     this.addListener('slotpick', (slot) => this.onPick(slot));
     this.addListener('hide', () => this.onHide());
+    this.listen(this.el, 'keydown', (event) => this.onKey(event));
   }
 
   private createRow({ id, text: label, ui }: PickerButton): Container {
@@ -76,9 +77,9 @@ export abstract class PickerSheet<V> extends BaseSheet {
   }
 
   /** The arrow keys turn the first wheel at once. */
-  protected override onShow(): void {
-    super.onShow();
-    this.slots[0]?.el.focus({ preventScroll: true });
+  private onKey(event: KeyboardEvent): void {
+    const [slot] = this.slots;
+    if (event.target === this.el && slot?.turnByKey(event)) slot.el.focus({ preventScroll: true });
   }
 
   abstract getValue(): V;

@@ -1,5 +1,6 @@
 import './toggle.css';
 import type { ComponentEvents } from '../base/component.ts';
+import { setContent } from '../base/markup.ts';
 import { Field } from './field.ts';
 
 export type ToggleValue = 0 | 1;
@@ -29,6 +30,12 @@ export class ToggleField extends Field {
     input.setAttribute('role', 'switch');
     input.disabled = this.disabled;
     if (this.ariaLabel) input.ariaLabel = this.ariaLabel;
+    if (this.label) {
+      const label = document.createElement('span');
+      label.className = 'x-form-label';
+      setContent(label, this.label);
+      this.el.append(label);
+    }
     this.el.append(input);
     this.value = Number(this.value) ? 1 : 0;
     this.originalValue = this.value;

@@ -2,7 +2,7 @@ import { register } from '../../src/base/registry.ts';
 import { App } from '../../src/core/app.ts';
 import { text } from '../../src/core/texts.ts';
 import { FieldSet } from '../../src/toolkit/field-set.ts';
-import { OptionRow, TextFieldOption } from '../../src/toolkit/option-row.ts';
+import { type OptionRow, TextFieldOption } from '../../src/toolkit/option-row.ts';
 import { TextFieldOptionUser } from '../../src/toolkit/option-row-user.ts';
 import type { Stage } from '../stage.ts';
 

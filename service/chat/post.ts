@@ -1,0 +1,77 @@
+import { introduce } from '../acquaintances.ts';
+import { type Database, seconds } from '../database.ts';
+
+/** In place of the other person: everybody who shares the item. */
+export const EVERYBODY = 1;
+
+export interface NewMessage {
+  /** 0: not about an item. */
+  itemCode: number;
+  fromUserCode: number;
+  toUserCode: number;
+  text?: string;
+  object?: string;
+  createTime?: number;
+}
+
+/** Names a conversation: the same for both of two people. */
+export function channelOf(itemCode: number, userCode: number, otherCode: number): string {
+  if (otherCode === EVERYBODY) return `${itemCode}`;
+  return `${itemCode}|${Math.min(userCode, otherCode)}|${Math.max(userCode, otherCode)}`;
+}
+
+/** Adds a message to a conversation and answers its code. */
+export function postMessage(db: Database, message: NewMessage): number {
+  const { itemCode, fromUserCode, toUserCode } = message;
+  return db.change((rev) => {
+    const chatCode = db.insert('messages', toRow(db, message));
+    if (toUserCode === EVERYBODY) {
+      db.run('UPDATE conversations SET newest = ? WHERE itemCode = ? AND otherCode = ?', chatCode, itemCode, EVERYBODY);
+      return chatCode;
+    }
+    introduce(db, fromUserCode, toUserCode, rev);
+    const sql = `INSERT INTO conversations (userCode, otherCode, itemCode, newest) VALUES (?, ?, ?, ?)
+      ON CONFLICT DO UPDATE SET newest = excluded.newest`;
+    db.run(sql, fromUserCode, toUserCode, itemCode, chatCode);
+    db.run(sql, toUserCode, fromUserCode, itemCode, chatCode);
+    return chatCode;
+  });
+}
+
+function toRow(db: Database, { itemCode, fromUserCode, toUserCode, text, object, createTime }: NewMessage) {
+  const sql = 'SELECT name, picture FROM users WHERE userCode = ?';
+  const { name, picture } = db.get<{ name: string; picture: string | null }>(sql, fromUserCode)!;
+  return {
+    channel: channelOf(itemCode, fromUserCode, toUserCode),
+    fromUserCode,
+    fromUserName: name,
+    fromUserPicture: picture,
+    text: text ?? '',
+    object: object ?? null,
+    createTime: createTime ?? seconds(),
+  };
+}
+
+/** Tells everybody who shares an item what somebody has done there. */
+export function postEvent(
+  db: Database,
+  itemCode: number,
+  fromUserCode: number,
+  object: string | object,
+  createTime?: number,
+): void {
+  const card = typeof object === 'string' ? object : JSON.stringify(object);
+  postMessage(db, { itemCode, fromUserCode, toUserCode: EVERYBODY, object: card, createTime });
+}
+
+/** A user comes to an item's conversation. What was said before is there for him, but isn't news. */
+export function joinConversation(db: Database, itemCode: number, userCode: number, rev: number): void {
+  const sql = `REPLACE INTO conversations (userCode, itemCode, otherCode, newest, readUpTo, joinRev)
+    SELECT ?, ?, ?, ifnull(max(chatCode), 0), ifnull(max(chatCode), 0), ? FROM messages WHERE channel = ?`;
+  db.run(sql, userCode, itemCode, EVERYBODY, rev, channelOf(itemCode, userCode, EVERYBODY));
+}
+
+export function leaveConversation(db: Database, itemCode: number, userCode: number): void {
+  const sql = 'DELETE FROM conversations WHERE userCode = ? AND itemCode = ? AND otherCode = ?';
+  db.run(sql, userCode, itemCode, EVERYBODY);
+}

@@ -1,0 +1,115 @@
+import type { User } from '../accounts.ts';
+import { Refused } from '../calls.ts';
+import type { Database } from '../database.ts';
+import type { ItemSettings } from './settings.ts';
+
+/** Something that people share, as the database keeps it. */
+export interface ItemRow {
+  itemCode: number;
+  itemCodePublic: string;
+  userCode: number;
+  name: string;
+  info: string;
+  config: string;
+  lat: number | null;
+  lng: number | null;
+  modifyTime: number;
+  rev: number;
+  sharesRev: number;
+  costsRev: number;
+  notesRev: number;
+  locationRev: number;
+  movementRev: number;
+  trackingRev: number;
+}
+
+/** What one person has to do with an item. */
+export interface MemberRow {
+  memberCode: number;
+  itemCode: number;
+  userCode: number;
+  admin: number;
+  invitation_accepted: number;
+  request_accepted: number;
+  throughGroup: number;
+  removed: number;
+  banned: number;
+  emailNotification: number;
+  pushNotification: number;
+  settingsRev: number;
+  rev: number;
+  viewRev: number;
+  newsRev: number;
+}
+
+/** An item as a member of it meets it. */
+export interface Membership {
+  item: ItemRow;
+  settings: ItemSettings;
+  member: MemberRow;
+  isOwner: boolean;
+  isAdmin: boolean;
+  /** He must not know who the other members are. */
+  isAnonymized: boolean;
+}
+
+/** What an item's clients have as separate lists. */
+export type ItemList = 'shares' | 'costs' | 'notes' | 'location' | 'movement' | 'tracking';
+
+export function getItem(db: Database, itemCode: number): ItemRow | undefined {
+  return db.get<ItemRow>('SELECT * FROM items WHERE itemCode = ?', itemCode);
+}
+
+export function settingsOf(item: Pick<ItemRow, 'config'>): ItemSettings {
+  return JSON.parse(item.config);
+}
+
+export function getMember(db: Database, itemCode: number, userCode: number): MemberRow | undefined {
+  const sql = 'SELECT * FROM members WHERE itemCode = ? AND userCode = ? AND removed = 0';
+  return db.get<MemberRow>(sql, itemCode, userCode);
+}
+
+/** Invited and accepted on both sides: only then somebody shares the item. */
+export function isFull(member: Pick<MemberRow, 'invitation_accepted' | 'request_accepted' | 'removed'>): boolean {
+  return member.removed === 0 && member.invitation_accepted === 1 && member.request_accepted === 1;
+}
+
+/** Only who shares an item gets any further. */
+export function memberItem(db: Database, itemCode: number | undefined, { userCode }: User): Membership {
+  const item = itemCode === undefined ? undefined : getItem(db, itemCode);
+  const member = item && getMember(db, item.itemCode, userCode);
+  if (!member || !isFull(member)) throw new Refused();
+  const settings = settingsOf(item);
+  const isAdmin = member.admin === 1;
+  const isAnonymized = settings.isAnonymized === 1 && !isAdmin;
+  return { item, settings, member, isOwner: item.userCode === userCode, isAdmin, isAnonymized };
+}
+
+/** The same for a change: a locked item is changed by its administrators only. */
+export function changeableItem(db: Database, itemCode: number | undefined, user: User): Membership {
+  const membership = memberItem(db, itemCode, user);
+  if (membership.settings.isLocked && !membership.isAdmin) throw new Refused({ error: { errorCode: 1 } });
+  return membership;
+}
+
+export function administeredItem(db: Database, itemCode: number | undefined, user: User): Membership {
+  const membership = memberItem(db, itemCode, user);
+  if (!membership.isAdmin) throw new Refused();
+  return membership;
+}
+
+export function ownItem(db: Database, itemCode: number | undefined, user: User): Membership {
+  const membership = memberItem(db, itemCode, user);
+  if (!membership.isOwner) throw new Refused();
+  return membership;
+}
+
+/** Lets the members' clients hear of a change: in one of the item's lists, or else in the item itself. */
+export function noteChange(db: Database, itemCode: number, rev: number, list?: ItemList): void {
+  db.run(`UPDATE items SET ${list ? `${list}Rev` : 'rev'} = ? WHERE itemCode = ?`, rev, itemCode);
+  tellMembers(db, itemCode, rev);
+}
+
+export function tellMembers(db: Database, itemCode: number, rev: number): void {
+  db.run('UPDATE members SET newsRev = ? WHERE itemCode = ? AND removed = 0', rev, itemCode);
+}

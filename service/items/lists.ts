@@ -1,0 +1,247 @@
+import type { Booking, Cost, CostInterval, Movement, Note, NoteComment, NotesNode } from '../../src/core/protocol.ts';
+import type { Database } from '../database.ts';
+import { serverTime, utcTime, zonedTime } from '../times.ts';
+import type { Viewer } from './viewer.ts';
+
+/** An item's lists as one of its members gets them. Each is in the order in which its records were saved. */
+
+export interface BookingRow {
+  shareCode: number;
+  itemCode: number;
+  userCode: number;
+  bookingType: 0 | 1 | 99;
+  fromDate: number;
+  toDate: number;
+  interval: 0 | 11 | 12;
+  interval_end: number | null;
+  timezone: string;
+  split: string;
+  splitReceiver: string;
+  costsPer: number;
+  info: string;
+  closeTime: number | null;
+  closesAt: number | null;
+  createTime: number;
+  modifyTime: number;
+}
+
+export function listBookings(db: Database, itemCode: number, viewer: Viewer): Booking[] {
+  const sql = `SELECT bookings.*, users.name AS driver FROM bookings LEFT JOIN users USING (userCode)
+    WHERE itemCode = ? ORDER BY shareCode`;
+  return db.all<BookingRow & { driver: string | null }>(sql, itemCode).map((row) => toBooking(row, viewer));
+}
+
+export function toBooking(row: BookingRow & { driver?: string | null }, viewer?: Viewer): Booking {
+  const isKnown = viewer?.knows(row.userCode) ?? true;
+  const share = (list: string): number[] => viewer?.countable(JSON.parse(list)) ?? JSON.parse(list);
+  return {
+    shareCode: row.shareCode,
+    userCode: isKnown ? row.userCode : 0,
+    driver: isKnown ? (row.driver ?? '') : '',
+    fromDate: zonedTime(row.fromDate, row.timezone),
+    toDate: zonedTime(row.toDate, row.timezone),
+    interval: row.interval,
+    interval_end: row.interval_end === null ? null : zonedTime(row.interval_end, row.timezone),
+    bookingType: row.bookingType,
+    split: share(row.split),
+    splitReceiver: share(row.splitReceiver),
+    costsPer: row.costsPer,
+    info: isKnown ? row.info : '',
+    timezone: row.timezone,
+    status: 0,
+    closeTime: row.closeTime === null ? null : utcTime(row.closeTime),
+    createTime: utcTime(row.createTime),
+    modifyTime: utcTime(row.modifyTime),
+  };
+}
+
+/** What a single cost and a recurring one have in common. */
+export interface CostRow {
+  itemCode: number;
+  userCode: number;
+  costType: 1 | 2 | 3 | 99;
+  split: string;
+  value: number;
+  valuta: number;
+  info: string;
+  savings: 0 | 1;
+  movements: 0 | 1;
+  bookings: 0 | 1;
+  createTime: number;
+  modifyTime: number;
+  rev: number;
+}
+
+export interface SingleCostRow extends CostRow {
+  costsCode: number;
+}
+
+export interface RecurringCostRow extends CostRow {
+  costsIntervalCode: number;
+  interval: 1 | 2 | 3 | 4;
+  firstValuta: number;
+  timezone: string;
+  steps: number;
+  lastProcessDate: number | null;
+}
+
+interface PictureRow {
+  picCode: number;
+  code: number;
+  reference: string;
+}
+
+export function listCosts(db: Database, itemCode: number, viewer: Viewer): Cost[] {
+  const rows = db.all<SingleCostRow>('SELECT * FROM costs WHERE itemCode = ? ORDER BY rev, costsCode', itemCode);
+  const pictures = picturesOf(db, itemCode, 'costs', 'costsCode');
+  return rows
+    .filter((row) => takesPart(row, viewer))
+    .map((row) => ({
+      costsCode: row.costsCode,
+      ...toCost(row, viewer),
+      pictures: pictures(row.costsCode),
+      sorter: `${row.costType === 1 ? '10' : '20'}_${itemCode}_${serverTime(row.valuta)}`,
+    }));
+}
+
+export function listRecurringCosts(db: Database, itemCode: number, viewer: Viewer): CostInterval[] {
+  const sql = 'SELECT * FROM costIntervals WHERE itemCode = ? ORDER BY rev, costsIntervalCode';
+  const pictures = picturesOf(db, itemCode, 'costIntervals', 'costsIntervalCode');
+  return db
+    .all<RecurringCostRow>(sql, itemCode)
+    .filter((row) => takesPart(row, viewer))
+    .map((row) => ({
+      costsIntervalCode: row.costsIntervalCode,
+      ...toCost(row, viewer),
+      pictures: pictures(row.costsIntervalCode),
+      interval: row.interval,
+      lastProcessDate: row.lastProcessDate === null ? null : utcTime(row.lastProcessDate),
+      sorter: `30_${itemCode}_${serverTime(row.valuta)}`,
+    }));
+}
+
+/** Members who are hidden from each other see their own entries only. */
+function takesPart(row: CostRow, viewer: Viewer): boolean {
+  return viewer.knowsAll || row.userCode === viewer.userCode || JSON.parse(row.split).includes(viewer.userCode);
+}
+
+function toCost(row: CostRow, viewer: Viewer): Omit<Cost, 'costsCode' | 'pictures' | 'sorter'> {
+  const split = viewer.countable(JSON.parse(row.split));
+  return {
+    userCode: viewer.nameable(row.userCode),
+    parentCostsCode: 0,
+    toUserCode: row.costType === 2 ? (split[0] ?? 0) : 0,
+    costType: row.costType,
+    split,
+    value: row.value,
+    valuta: utcTime(row.valuta),
+    info: row.info,
+    savings: row.savings,
+    movements: row.movements,
+    bookings: row.bookings,
+    createTime: utcTime(row.createTime),
+    modifyTime: utcTime(row.modifyTime),
+  };
+}
+
+function picturesOf(db: Database, itemCode: number, table: string, code: string): (code: number) => Cost['pictures'] {
+  const sql = `SELECT picCode, ${code} AS code, reference FROM costPictures JOIN ${table} USING (${code})
+    WHERE itemCode = ? ORDER BY picCode`;
+  const pictures = groupRows(db.all<PictureRow>(sql, itemCode), (picture) => picture.code);
+  return (cost) => (pictures.get(cost) ?? []).map(({ picCode, reference }) => ({ picCode, reference, status: 'saved' }));
+}
+
+export interface MovementRow {
+  movementCode: number;
+  itemCode: number;
+  userCode: number;
+  movementType: 0 | 99;
+  tracking: 0 | 1;
+  split: string;
+  splitReceiver: string;
+  distance: number;
+  costsPer: number;
+  info: string;
+  createTime: number;
+  modifyTime: number;
+}
+
+export function listMovements(db: Database, itemCode: number, viewer: Viewer): Movement[] {
+  const sql = `SELECT *, EXISTS (SELECT 1 FROM trackPoints WHERE movementCode = movements.movementCode) AS hasTrack
+    FROM movements WHERE itemCode = ? AND tracking = 0 ORDER BY movementCode`;
+  return db.all<MovementRow & { hasTrack: 0 | 1 }>(sql, itemCode).map((row) => {
+    const isKnown = viewer.knows(row.userCode);
+    return {
+      itemCode,
+      movementCode: row.movementCode,
+      movementType: row.movementType,
+      userCode: isKnown ? row.userCode : 0,
+      split: viewer.countable(JSON.parse(row.split)),
+      splitReceiver: viewer.countable(JSON.parse(row.splitReceiver)),
+      distance: row.distance,
+      costsPer: row.costsPer,
+      hasTrack: isKnown ? row.hasTrack : 0,
+      info: isKnown ? row.info : '',
+      createTime: utcTime(row.createTime),
+      modifyTime: utcTime(row.modifyTime),
+    };
+  });
+}
+
+export interface NoteRow {
+  noteCode: number;
+  itemCode: number;
+  userCode: number;
+  title: string;
+  info: string;
+  sticky: 0 | 1;
+  createTime: number;
+  modifyTime: number;
+  rev: number;
+  commentsRev: number;
+}
+
+interface CommentRow {
+  itemNoteChatCode: number;
+  noteCode: number;
+  fromUserCode: number;
+  text: string;
+  chatObject: string | null;
+  createTime: number;
+}
+
+/** Each note tells whether it, or what was said about it, has changed since a tick. */
+export function listNotes(db: Database, itemCode: number, viewer: Viewer, since: number): NotesNode['objectNotes'] {
+  const sql = `SELECT noteComments.* FROM noteComments JOIN notes USING (noteCode)
+    WHERE itemCode = ? ORDER BY itemNoteChatCode`;
+  const comments = groupRows(db.all<CommentRow>(sql, itemCode), ({ noteCode }) => noteCode);
+  const notes = db.all<NoteRow>('SELECT * FROM notes WHERE itemCode = ? ORDER BY noteCode', itemCode);
+  return notes.map(
+    (note): Note => ({
+      noteCode: note.noteCode,
+      userCode: viewer.nameable(note.userCode),
+      title: note.title,
+      info: note.info,
+      sticky: note.sticky,
+      createTime: serverTime(note.createTime),
+      modifyTime: serverTime(note.modifyTime),
+      objectDirty: note.rev > since,
+      noteChatDirty: note.commentsRev > since,
+      noteChat: { objectNotes: (comments.get(note.noteCode) ?? []).map((comment) => toComment(comment, viewer)) },
+    }),
+  );
+}
+
+function toComment({ noteCode: _, fromUserCode, createTime, ...comment }: CommentRow, viewer: Viewer): NoteComment {
+  return { ...comment, fromUserCode: viewer.nameable(fromUserCode), createTime: serverTime(createTime) };
+}
+
+function groupRows<Row>(rows: Row[], codeOf: (row: Row) => number): Map<number, Row[]> {
+  const groups = new Map<number, Row[]>();
+  for (const row of rows) {
+    const group = groups.get(codeOf(row));
+    if (group) group.push(row);
+    else groups.set(codeOf(row), [row]);
+  }
+  return groups;
+}

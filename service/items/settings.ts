@@ -1,0 +1,29 @@
+import { ItemConfig, type ItemSettingName } from '../../src/model/item-config.ts';
+
+type ListSetting = 'valuePricePerReceiver' | 'itemTags' | 'itemLocation' | 'itemAdmins';
+
+/** An item's settings by name: switches and numbers, and a few lists. */
+export type ItemSettings = Record<Exclude<ItemSettingName, ListSetting>, number> &
+  Record<ListSetting, (string | number)[]>;
+
+/** Settings in the form in which they are kept: every one has a value of its type, and there are no others. */
+export function readSettings(values: unknown): ItemSettings {
+  const config = new ItemConfig();
+  for (const [name, value] of Object.entries((values ?? {}) as Record<string, unknown>)) {
+    config.setConfig(name, value, true);
+  }
+  return config.getAllConfig() as ItemSettings;
+}
+
+/** What an hour or a unit of distance costs: nothing while prices are switched off. */
+export function priceOf(settings: ItemSettings, name: 'valuePricePerHour' | 'valuePricePerDistance'): number {
+  return settings.hasPricePer ? settings[name] : 0;
+}
+
+const MILES = 1;
+const MILES_PER_KILOMETRE = 0.621371;
+
+/** Kilometres in the unit that the item counts in. */
+export function inUnitOf(settings: ItemSettings, kilometres: number): number {
+  return settings.valueMovementUnit === MILES ? kilometres * MILES_PER_KILOMETRE : kilometres;
+}

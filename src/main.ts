@@ -1,0 +1,11 @@
+import './core/screen-services.ts';
+import './core/error-report.ts';
+import './net/controller-app.ts';
+import './net/tree.ts';
+import './shell/menu-toolbar.ts';
+import './shell/view-controller.ts';
+import './shell/view-history.ts';
+import './start/start-screen.ts';
+import { launch } from './start/launch.ts';
+
+launch();

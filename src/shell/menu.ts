@@ -1,0 +1,155 @@
+import './menu.css';
+import { Container } from '../base/container.ts';
+import { markup } from '../base/markup.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { Store } from '../base/store.ts';
+import { setActiveItemCode } from '../core/active-item.ts';
+import { alert } from '../core/alert.ts';
+import { removeFocus } from '../core/focus.ts';
+import { text } from '../core/texts.ts';
+import { List } from '../toolkit/list.ts';
+import { createEntries, getDirectBadges, getItemBadges, getRequest, leadsTo, MENU, MenuModel } from './menu-entries.ts';
+import { MenuToolbar } from './menu-toolbar.ts';
+
+const HEADINGS: Record<string, () => string> = {
+  settings: () => text('settings'),
+  search: () => text('search'),
+  profile: () => text('profile'),
+  debug: () => 'Debug',
+};
+
+class MenuStore extends Store<MenuModel> {
+  override model = MenuModel;
+  override sorters = [{ property: 'sorter' }];
+
+  override getGroupString({ data }: MenuModel): string {
+    return HEADINGS[data.group]?.() ?? '';
+  }
+}
+
+/** The column of entries beside the screens, and the way to the top-level screens for everybody. */
+export class Menu {
+  menuInitialized = false;
+  private store = MenuStore.create();
+  private panel?: Container;
+  private list?: List<MenuModel>;
+  private releases: (() => void)[] = [];
+
+  /** Whether an entry leads to this screen. */
+  leadsTo(viewName: string): boolean {
+    return leadsTo(viewName);
+  }
+
+  initMenu(parent: Container, withBadges: boolean): void {
+    if (this.menuInitialized) {
+      this.refreshMenuList(false);
+      return;
+    }
+    this.refreshMenuList(withBadges);
+    this.list = this.createList();
+    this.panel = Container.create({ cls: 'menuPanel', layout: 'fit', items: [this.list] });
+    this.panel.el.setAttribute('role', 'navigation');
+    this.panel.owner = parent;
+    this.panel.render(parent.el, parent.el.firstElementChild);
+    const tree = lookup('TreeStore');
+    const refresh = (): void => this.refreshMenuList(true);
+    for (const event of [
+      'AppStoreBadgesChanged',
+      'AppStoreItemRemoved',
+      'AppStoreItemUserChanged',
+      'AppStoreMyUserChanged',
+    ] as const) {
+      this.releases.push(tree.addListener(event, refresh));
+    }
+    this.menuInitialized = true;
+    this.markActive();
+  }
+
+  private createList(): List<MenuModel> {
+    const list = List.create<List<MenuModel>>({
+      store: this.store,
+      cls: 'ux-list menuList',
+      grouped: true,
+      pinHeaders: false,
+      deferEmptyText: false,
+      singleSelect: true,
+      selectedItemCls: 'selected',
+      pressedCls: 'selected',
+      itemTpl: ({ picRef, userPic, cls, name, newsIndicator }) => markup`
+        <span class="renderPicture ${cls}">${
+          userPic ? markup`<img src="${picRef}" alt="">` : markup`<span class="menuIcon" data-mask="${picRef}"></span>`
+        }</span><span class="name ellipsis_container">${name}</span>${
+          newsIndicator > 0 &&
+          markup`<span class="x-field-clear-container option_narrow_container"><span class="newsIndicator">${newsIndicator}</span></span>`
+        }`,
+    });
+    const codeAt = (index: number): number => this.store.getAt(index)?.data.code ?? MENU.items;
+    list.scroller.addListener('scrollstart', () => removeFocus());
+    list.addListener('beforeitemtap', (_list, index) => lookup('viewport').handleUnsavedChanges(codeAt(index)));
+    list.addListener('itemtap', (_list, index) => this.onItemtap(codeAt(index)));
+    return list;
+  }
+
+  refreshMenuList(withBadges: boolean): void {
+    this.store.removeAll();
+    this.store.add(...createEntries(withBadges));
+    this.markActive();
+    if (!withBadges) return;
+    const { appBar } = (lookup('viewport').getActiveItem() ?? {}) as { appBar?: unknown };
+    if (!(appBar instanceof MenuToolbar)) return;
+    appBar.setBadges(MENU.items, getItemBadges());
+    appBar.setBadges(MENU.messages, getDirectBadges());
+  }
+
+  onItemtap(code: number, force = false): void {
+    const viewport = lookup('viewport');
+    const request = getRequest(code);
+    const isShown = !force && viewport.getActiveItem()?.id === request?.view && viewport.activeCode === code;
+    if (!isShown) viewport.activeCode = code;
+    if (code === MENU.logout) {
+      this.clearSelection();
+      askForLogout();
+      return;
+    }
+    if (!isShown && request) {
+      lookup('StoreViewHistory').clearHistory();
+      setActiveItemCode();
+      dispatch({ controller: 'controllerViews', action: 'showView', ...request });
+    }
+    this.clearSelection();
+    viewport.appContainerDeactivate({ type: 'slide' }, true);
+  }
+
+  /** The entry of the screen that is shown stays marked. */
+  clearSelection(): void {
+    this.list?.getSelectionModel().deselectAll();
+    this.markActive();
+  }
+
+  private markActive(): void {
+    const { activeCode } = lookup('viewport');
+    const record = this.store.records.find(({ data }) => data.code === activeCode && data.view !== '');
+    if (record) this.list?.getSelectionModel().select(record);
+  }
+
+  destroyMenu(): void {
+    for (const release of this.releases) release();
+    this.releases = [];
+    this.panel?.destroy();
+    this.panel = undefined;
+    this.list = undefined;
+    this.menuInitialized = false;
+  }
+}
+
+function askForLogout(): void {
+  alert({
+    title: text('logout'),
+    msg: text('app.menu.logout.alert.text'),
+    returnFunction: {
+      fn: (answer) => {
+        if (answer === 'yes') dispatch({ controller: 'controllerApp', action: 'logout' });
+      },
+    },
+  });
+}

@@ -1,0 +1,142 @@
+import type { Anim } from '../base/animation.ts';
+import { dispatch, lookup, registered } from '../base/registry.ts';
+import { hasView } from '../base/views.ts';
+import { setActiveItemCode } from '../core/active-item.ts';
+import { App, type UserConfiguration } from '../core/app.ts';
+import { device } from '../core/device/device.ts';
+import { UniversalLinks } from '../core/links.ts';
+import { logDebug, logInfo } from '../core/log.ts';
+import { fireMinutesTicker } from '../core/minutes-ticker.ts';
+import { NotificationPlugin } from '../core/push.ts';
+import { StoreLocalStorage } from '../core/storage.ts';
+import { text } from '../core/texts.ts';
+import { URLHelper } from '../core/urls.ts';
+import { setUserConfiguration } from '../net/user-configuration.ts';
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    /** Opens the client for a user who has just logged in. */
+    startApp: { startApp(options: { anim?: Anim; newUser?: boolean }): void };
+  }
+}
+
+const VERSION_NEWS = 'vexa.com.app.versionNews';
+
+/** Whether this version of the client runs here for the first time. */
+export function isNewVersion(): boolean {
+  const started = StoreLocalStorage.getItem<Record<string, object>>(VERSION_NEWS);
+  return !started?.[App.config.clientVersion];
+}
+
+function markVersionAsSeen(): void {
+  const started = StoreLocalStorage.getItem<Record<string, object>>(VERSION_NEWS) ?? {};
+  started[App.config.clientVersion] ??= {};
+  StoreLocalStorage.setItem(VERSION_NEWS, started);
+}
+
+/** Chooses the first screen by who is there; later calls only take the configuration over. */
+export function initApp(answer?: { userConfig: UserConfiguration }): void {
+  logInfo('App.initApp(): Initialize App...');
+  if (answer) setUserConfiguration(answer.userConfig);
+  registered('MapHelper')?.loadMaps();
+  const { appStatus } = App.config;
+  if (appStatus === 2) {
+    NotificationPlugin.initDeviceNotification();
+    NotificationPlugin.clearBadges();
+  }
+  if (App.config.firstScreenChosen) return;
+  App.config.firstScreenChosen = true;
+  const viewport = lookup('viewport');
+  viewport.disableMenuTrigger();
+  if (!appStatus) showFirst('panelWebWelcome');
+  else if (appStatus === 1) showConfirmation();
+  else {
+    viewport.enableMenuTrigger();
+    startApp({
+      anim: {
+        type: 'fade',
+        duration: 300,
+        incoming: { duration: 10 },
+        outgoing: { duration: 400, delay: 100, zIndex: 100 },
+      },
+    });
+  }
+}
+
+function showFirst(view: string, viewConfig: object = {}): void {
+  dispatch({ controller: 'controllerViews', action: 'showView', view, anim: { type: 'fade' }, config: { viewConfig } });
+}
+
+/** Goes on with a sign-up where the page was left. */
+function showConfirmation(): void {
+  const stored = StoreLocalStorage.getItem<Record<string, unknown>>('vexa.com.app.config');
+  logDebug('Config from local storage is: ', stored);
+  if (!stored) {
+    showFirst('panelWebWelcome');
+    return;
+  }
+  const { emailFieldVisible: _shown, transparent: _look, ...viewConfig } = stored;
+  lookup('StoreViewHistory').add({ view: 'panelWebWelcome' });
+  showFirst('panelConfirmation', viewConfig);
+}
+
+/** Starts the client for a logged-in user. */
+export function startApp({ anim, newUser }: { anim?: Anim; newUser?: boolean }): void {
+  logInfo('App.startApp(): Starting app...');
+  const { userConfig, synchronizeIntervall } = App.config;
+  NotificationPlugin.initDeviceNotification();
+  markVersionAsSeen();
+  lookup('StoreViewHistory').clearHistory();
+  if (!device.deviceReady) document.title = `${text('app.name')} ${userConfig?.name ?? ''}`.trim();
+  logInfo('startApp: Initialize controllers');
+  dispatch({ controller: 'controllerApp', action: 'initComponent' });
+  logInfo(`startApp: Setting Gui style: '${userConfig?.guiStyle}'`);
+  showInitialScreen(anim, newUser);
+  App.started = true;
+  logInfo(`Starting sync every ${synchronizeIntervall} milliseconds.`);
+  lookup('TreeStore').startFrequentSynchronize();
+  logInfo('startApp: App started');
+  registered('MapHelper')?.getMyPosition({ report: true });
+  fireMinutesTicker();
+  UniversalLinks.handleLink();
+}
+
+function showInitialScreen(anim?: Anim, newUser = false): void {
+  logInfo('Show startupscreen');
+  lookup('StoreViewHistory').clearHistory();
+  setActiveItemCode();
+  const purpose = URLHelper.get('m');
+  if (purpose === 'promo' || purpose === 'business') {
+    registered('controllerProfile')?.setConfig({ params: { config: purpose, value: 1 } });
+  }
+  if ((newUser || App.config.appStatus === 11) && hasView('panelCreateProfile')) {
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: 'panelCreateProfile',
+      anim: newUser ? { type: 'slide', direction: 'left' } : anim,
+      config: { autoRemoveWaiting: !newUser },
+      onViewActivated: () => lookup('viewport').showBackground(false),
+    });
+    return;
+  }
+  if (device.deviceReady) lookup('viewport').showStatusBar(true, () => showHome(anim));
+  else showHome(anim);
+}
+
+function showHome(anim?: Anim): void {
+  logInfo('Delayed startup fn run.');
+  const viewport = lookup('viewport');
+  viewport.initMenu(false, true);
+  dispatch({
+    controller: 'controllerViews',
+    action: 'showView',
+    view: 'panelItems',
+    anim,
+    abortDisplayedMessages: false,
+    onViewActivated: () => {
+      viewport.showBackground(false);
+      UniversalLinks.onHomeActive();
+    },
+  });
+}

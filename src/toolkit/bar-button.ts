@@ -1,0 +1,20 @@
+import { Button } from '../base/button.ts';
+import { App } from '../core/app.ts';
+import { text } from '../core/texts.ts';
+import { getAppURL } from '../core/urls.ts';
+
+/** A button of a title bar that is only a picture: its address under the resources, and what it does. */
+export function createBarButton(image: string, label: string, handler: () => void, name = ''): Button {
+  return Button.create({
+    name,
+    cls: 'barIcon',
+    ariaLabel: label,
+    icon: getAppURL(`${App.config.resourcePath}images/${image}`, { resource: true }),
+    iconMask: true,
+    handler,
+  });
+}
+
+export function createBackButton(handler: () => void): Button {
+  return createBarButton('buttonBack.png', text('back', undefined, 'Back'), handler, 'back');
+}

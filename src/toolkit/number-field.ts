@@ -1,0 +1,59 @@
+import { parseAmount, writeAmount } from '../core/amount.ts';
+import { App } from '../core/app.ts';
+import { InputField } from './input-field.ts';
+
+/** A number, typed with the decimal sign of the user's device. Its value is empty while there is none. */
+export class NumberField extends InputField<number | undefined> {
+  override value: number | string | undefined = undefined;
+  override useClearIcon = false;
+  /** What the arrow keys add and take away. */
+  stepValue?: number;
+  minValue?: number;
+  maxValue?: number;
+
+  protected override createInput(): HTMLInputElement {
+    const input = document.createElement('input');
+    // The decimal keyboard of some phones has no minus.
+    input.inputMode = this.minValue !== undefined && this.minValue < 0 ? 'text' : 'decimal';
+    this.autoComplete ??= false;
+    this.listen(input, 'beforeinput', (event) => this.validateInput(event));
+    this.listen(input, 'paste', () => this.later(0, () => this.tidy()));
+    this.listen(input, 'keydown', (event) => this.onArrowKey(event));
+    return input;
+  }
+
+  /** Only what a number is made of gets into the field. What is pasted is read as a number instead. */
+  private validateInput(event: InputEvent): void {
+    if (event.inputType.startsWith('insertFrom') || !event.data) return;
+    const allowed = `0123456789-${App.config.localDecimalSeperator}`;
+    if (![...event.data].every((character) => allowed.includes(character))) event.preventDefault();
+  }
+
+  private onArrowKey(event: KeyboardEvent): void {
+    const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    if (!direction || !this.stepValue || this.readOnly) return;
+    event.preventDefault();
+    const { minValue = Number.NEGATIVE_INFINITY, maxValue = Number.POSITIVE_INFINITY, stepValue } = this;
+    const steps = Math.round((this.getValue() ?? 0) / stepValue) + direction;
+    const digits = String(stepValue).split('.')[1]?.length ?? 0;
+    this.setValue(Math.min(maxValue, Math.max(minValue, Number((steps * stepValue).toFixed(digits)))));
+  }
+
+  protected override onBlur(event: Event): void {
+    this.tidy();
+    super.onBlur(event);
+  }
+
+  /** Writes the number as this device does; decimals stay as they were typed. */
+  private tidy(): void {
+    this.input.value = writeAmount(this.input.value);
+  }
+
+  protected override read(written: string): number | undefined {
+    return parseAmount(written);
+  }
+
+  protected override write(value: number | string | null | undefined): string {
+    return typeof value === 'string' || Number.isFinite(value) ? writeAmount(value as number | string) : '';
+  }
+}

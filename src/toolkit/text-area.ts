@@ -1,0 +1,44 @@
+import { TextField } from './text-field.ts';
+
+/** Several lines of text. The field grows with them, and scrolls by itself from a number of lines on. */
+export class TextAreaField extends TextField {
+  override useClearIcon = false;
+  maxRows?: number;
+
+  protected override createInput(): HTMLTextAreaElement {
+    const input = document.createElement('textarea');
+    this.addCls('x-field-textarea');
+    if (this.maxRows) {
+      input.rows = this.maxRows;
+      input.style.setProperty('--rows', String(this.maxRows));
+    }
+    // Line breaks don't count: room for them comes before they do.
+    this.listen(input, 'beforeinput', ({ inputType, data, dataTransfer }) => {
+      const added = inputType === 'insertLineBreak' ? '\n' : (data ?? dataTransfer?.getData('text/plain') ?? '');
+      this.makeRoom(input.value + added);
+    });
+    return input;
+  }
+
+  private makeRoom(text: string): void {
+    if (this.maxLength !== undefined) this.input.maxLength = this.maxLength + countBreaks(text);
+  }
+
+  override setValue(value: string): this {
+    super.setValue(value);
+    this.makeRoom(this.input.value);
+    return this;
+  }
+
+  protected override onInput(event: Event): void {
+    this.makeRoom(this.input.value);
+    super.onInput(event);
+  }
+
+  /** Enter is text. */
+  protected override onEnter(): void {}
+}
+
+function countBreaks(text: string): number {
+  return text.match(/\r\n?|\n/g)?.length ?? 0;
+}
