@@ -1,7 +1,7 @@
 import type { Database } from './database.ts';
 
-/** From now on the clients of both know name and picture of the other. */
+/** From now on the user's client knows name and picture of the other. It never forgets anybody. */
 export function introduce(db: Database, userCode: number, otherCode: number, rev: number): void {
-  const sql = 'INSERT OR IGNORE INTO acquaintances VALUES (?, ?, ?), (?, ?, ?)';
-  db.run(sql, userCode, otherCode, rev, otherCode, userCode, rev);
+  if (userCode === otherCode) return;
+  db.run('INSERT OR IGNORE INTO acquaintances VALUES (?, ?, ?)', userCode, otherCode, rev);
 }

@@ -154,7 +154,9 @@ export const schema: readonly string[] = [
     notesRev INTEGER NOT NULL,
     locationRev INTEGER NOT NULL,
     movementRev INTEGER NOT NULL,
-    trackingRev INTEGER NOT NULL
+    -- A trip was begun or ended, and how far it has come.
+    trackingRev INTEGER NOT NULL,
+    trackRev INTEGER NOT NULL
   );
   INSERT INTO sqlite_sequence (name, seq) VALUES ('items', 1000);
   CREATE INDEX itemsByOwner ON items (userCode);

@@ -30,6 +30,7 @@ export function postMessage(db: Database, message: NewMessage): number {
       return chatCode;
     }
     introduce(db, fromUserCode, toUserCode, rev);
+    introduce(db, toUserCode, fromUserCode, rev);
     const sql = `INSERT INTO conversations (userCode, otherCode, itemCode, newest) VALUES (?, ?, ?, ?)
       ON CONFLICT DO UPDATE SET newest = excluded.newest`;
     db.run(sql, fromUserCode, toUserCode, itemCode, chatCode);

@@ -21,6 +21,7 @@ export interface ItemRow {
   locationRev: number;
   movementRev: number;
   trackingRev: number;
+  trackRev: number;
 }
 
 /** What one person has to do with an item. */
@@ -54,7 +55,7 @@ export interface Membership {
 }
 
 /** What an item's clients have as separate lists. */
-export type ItemList = 'shares' | 'costs' | 'notes' | 'location' | 'movement' | 'tracking';
+export type ItemList = 'shares' | 'costs' | 'notes' | 'location' | 'movement' | 'tracking' | 'track';
 
 export function getItem(db: Database, itemCode: number): ItemRow | undefined {
   return db.get<ItemRow>('SELECT * FROM items WHERE itemCode = ?', itemCode);
@@ -62,6 +63,12 @@ export function getItem(db: Database, itemCode: number): ItemRow | undefined {
 
 export function settingsOf(item: Pick<ItemRow, 'config'>): ItemSettings {
   return JSON.parse(item.config);
+}
+
+/** Who gets what the use of an item costs: the owner, unless others were chosen. */
+export function receiversOf({ userCode }: Pick<ItemRow, 'userCode'>, settings: ItemSettings): number[] {
+  const chosen = settings.valuePricePerReceiver.map(Number);
+  return chosen.length > 0 ? chosen : [userCode];
 }
 
 export function getMember(db: Database, itemCode: number, userCode: number): MemberRow | undefined {

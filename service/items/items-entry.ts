@@ -1,5 +1,6 @@
 import type {
   ActiveTracking,
+  Flag,
   ItemEntry,
   ItemPictures,
   ItemPosition,
@@ -12,8 +13,10 @@ import type {
 import type { Database } from '../database.ts';
 import type { SyncRequest } from '../sync-subject.ts';
 import { serverTime, utcTime } from '../times.ts';
-import { getItem, type ItemRow, type MemberRow, settingsOf } from './item.ts';
+import { getItem, type ItemRow, type MemberRow, receiversOf, settingsOf } from './item.ts';
 import { listBookings, listCosts, listMovements, listNotes, listRecurringCosts, type MovementRow } from './lists.ts';
+import type { ItemSettings } from './settings.ts';
+import { getTrip, listTrack } from './trips.ts';
 import { Viewer } from './viewer.ts';
 
 /** How many places an item's history has. */
@@ -35,14 +38,12 @@ export function itemsEntry(db: Database, { userCode, since }: SyncRequest): Sync
 
 function buildEntry(db: Database, item: ItemRow, self: MemberRow, since: number): ItemEntry {
   const { itemCode } = item;
-  const sql = 'SELECT members.*, name, picture FROM members JOIN users USING (userCode) WHERE itemCode = ?';
-  const members = db.all<NamedMember>(`${sql} ORDER BY memberCode`, itemCode);
+  const members = listMembers(db, itemCode, self.userCode);
   const settings = settingsOf(item);
   const viewer = new Viewer(self, members, settings.isAnonymized === 1);
   // Who sees more than before, or less, gets everything anew.
   const known = since < self.viewRev ? 0 : since;
   const hasNews = (rev: number): boolean => viewer.isMember && rev > known;
-
   return {
     itemCode,
     itemCodePublic: item.itemCodePublic,
@@ -51,16 +52,21 @@ function buildEntry(db: Database, item: ItemRow, self: MemberRow, since: number)
     name: item.name,
     info: item.info,
     isPublic: settings.isPublic,
-    admin: self.admin === 1 ? 1 : 0,
-    ...tagsOf(settings.itemTags),
+    admin: toFlag(self.admin),
+    ...toTags(settings.itemTags),
     invitation_accepted: self.invitation_accepted === 1,
     request_accepted: self.request_accepted === 1,
     modifyTime: utcTime(item.modifyTime),
     objectDirty: item.rev > known || self.rev > known,
     settings: { emailNotification: self.emailNotification, pushNotification: self.pushNotification },
     picture: picturesOf(db, itemCode),
-    config: toConfig(item, members, viewer),
-    users: membersNode(members, viewer, known, since),
+    config: toConfig(item, settings, members, viewer),
+    users: {
+      modifiedObjects: members.filter((member) => member.rev > known && isShown(member, viewer)).map(toEntry(settings, item)),
+      deletedObjects: members
+        .filter((member) => member.rev > known && member.isKnown && !isShown(member, viewer))
+        .map(({ userCode }) => ({ userCode })),
+    },
     shares: hasNews(item.sharesRev)
       ? { objectDirty: true, object: listBookings(db, itemCode, viewer) }
       : { objectDirty: false },
@@ -74,38 +80,128 @@ function buildEntry(db: Database, item: ItemRow, self: MemberRow, since: number)
     notes: hasNews(item.notesRev)
       ? { objectDirty: true, objectNotes: listNotes(db, itemCode, viewer, known) }
       : { objectDirty: false },
-    location: locationNode(db, item, viewer, known),
+    location: {
+      ...(item.locationRev > known ? toLocation(db, item, viewer) : { objectDirty: false }),
+      objectMovement: toMovements(db, item, viewer, known),
+    },
     messages: null,
   };
 }
 
-type NamedMember = MemberRow & { name: string; picture: string | null };
-
-function membersNode(
-  members: readonly NamedMember[],
-  viewer: Viewer,
-  known: number,
-  since: number,
-): ItemEntry['users'] {
-  const isShown = (member: NamedMember): boolean => member.removed === 0 && viewer.knows(member.userCode);
-  const changed = members.filter(({ rev }) => rev > known);
-  return {
-    modifiedObjects: changed.filter(isShown).map(toMember),
-    deletedObjects: since === 0 ? [] : changed.filter((m) => !isShown(m)).map(({ userCode }) => ({ userCode })),
-  };
+interface NamedMember extends MemberRow {
+  name: string;
+  picture: string | null;
+  /** The reader's client has heard of this person. */
+  isKnown: 0 | 1;
 }
 
-function toMember(member: NamedMember): MemberEntry {
-  return {
+/** Everybody who ever had to do with an item. */
+function listMembers(db: Database, itemCode: number, readerCode: number): NamedMember[] {
+  const sql = `SELECT members.*, name, picture, acquaintances.userCode IS NOT NULL AS isKnown
+    FROM members JOIN users USING (userCode)
+    LEFT JOIN acquaintances ON acquaintances.userCode = ? AND otherCode = members.userCode
+    WHERE itemCode = ? ORDER BY memberCode`;
+  return db.all<NamedMember>(sql, readerCode, itemCode);
+}
+
+function isShown(member: MemberRow, viewer: Viewer): boolean {
+  return member.removed === 0 && viewer.knows(member.userCode);
+}
+
+function toEntry(settings: ItemSettings, item: ItemRow): (member: NamedMember) => MemberEntry {
+  const receivers = receiversOf(item, settings);
+  return (member) => ({
     userCode: member.userCode,
     name: member.name,
-    admin: member.admin === 1 ? 1 : 0,
+    admin: toFlag(member.admin),
     invitation_accepted: member.invitation_accepted === 1,
     request_accepted: member.request_accepted === 1,
-    costsReceiver: 0,
+    costsReceiver: receivers.includes(member.userCode) ? 1 : 0,
     picture: member.picture,
     online: 0,
     objectDirty: true,
     messages: null,
+  });
+}
+
+function toConfig(item: ItemRow, settings: ItemSettings, members: MemberRow[], viewer: Viewer): ItemSetting[] {
+  const admins = members.filter((member) => member.admin === 1 && member.removed === 0);
+  const values = {
+    ...settings,
+    itemAdmins: admins.map(({ userCode }) => userCode),
+    valuePricePerReceiver: viewer.countable(receiversOf(item, settings)),
+    itemLocation: item.lat === null ? [] : [item.lat, item.lng],
   };
+  return Object.entries(values).map(([name, value]) => ({ name, value }) as ItemSetting);
+}
+
+function picturesOf(db: Database, itemCode: number): ItemPictures | null {
+  const sql = 'SELECT pictureId, reference, displayPic FROM itemPictures WHERE itemCode = ? ORDER BY pictureId';
+  const rows = db.all<{ pictureId: number; reference: string; displayPic: Flag }>(sql, itemCode);
+  if (rows.length === 0) return null;
+  return {
+    displayPic: rows.find(({ displayPic }) => displayPic === 1)?.reference ?? '',
+    object: rows.map((row) => ({ ...row, pictureId: String(row.pictureId) })),
+  };
+}
+
+function toLocation(db: Database, item: ItemRow, viewer: Viewer): Omit<LocationNode, 'objectMovement'> {
+  const sql = 'SELECT * FROM places WHERE itemCode = ? ORDER BY placeCode DESC LIMIT ?';
+  const places = viewer.isMember ? db.all<PlaceRow>(sql, item.itemCode, PLACES) : [];
+  return {
+    objectDirty: true,
+    object: item.lat === null || item.lng === null ? null : toPosition({ lat: item.lat, lng: item.lng }),
+    objectHist: places.map(({ userCode, createTime, ...place }) => ({
+      userCode: viewer.nameable(userCode),
+      createTime: serverTime(createTime),
+      latLng: toPosition(place),
+    })),
+  };
+}
+
+interface PlaceRow {
+  userCode: number;
+  lat: number;
+  lng: number;
+  createTime: number;
+}
+
+function toPosition({ lat, lng }: { lat: number; lng: number }): ItemPosition {
+  return { itemLocationLat: lat, itemLocationLng: lng };
+}
+
+/** Without a running trip in it, a changed node ends the one that the client shows. */
+function toMovements(db: Database, item: ItemRow, viewer: Viewer, known: number): MovementNode {
+  const trip = viewer.isMember ? getTrip(db, item.itemCode) : undefined;
+  // Who records a trip knows best how far he is.
+  const isOwnTrip = trip?.userCode === viewer.userCode;
+  const tripRev = isOwnTrip ? item.trackingRev : Math.max(item.trackingRev, item.trackRev);
+  const objectDirty = viewer.isMember && item.movementRev > known;
+  const objectTrackingDirty = viewer.isMember && tripRev > known;
+  if (!objectDirty && !objectTrackingDirty) return { objectDirty, objectTrackingDirty };
+  return {
+    objectDirty,
+    objectTrackingDirty,
+    ...(objectDirty && { object: listMovements(db, item.itemCode, viewer) }),
+    activeTracking: trip ? toActiveTracking(db, trip, viewer, known === 0 && isOwnTrip) : null,
+  };
+}
+
+function toActiveTracking(db: Database, trip: MovementRow, viewer: Viewer, withTrack: boolean): ActiveTracking {
+  return {
+    userCode: viewer.nameable(trip.userCode),
+    movementCode: trip.movementCode,
+    status: viewer.knows(trip.userCode) ? 10 : 11,
+    distance: trip.distance,
+    ...(withTrack && { tracks: listTrack(db, trip.movementCode) }),
+  };
+}
+
+function toTags(tags: ItemSettings['itemTags']): Pick<ItemEntry, 'tag1' | 'tag2' | 'tag3' | 'tag4' | 'tag5'> {
+  const [tag1 = '', tag2 = '', tag3 = '', tag4 = '', tag5 = ''] = tags;
+  return { tag1, tag2, tag3, tag4, tag5 };
+}
+
+function toFlag(value: number): Flag {
+  return value === 1 ? 1 : 0;
 }

@@ -1,7 +1,7 @@
 import type { Booking, Cost, CostInterval, Movement, Note, NoteComment, NotesNode } from '../../src/core/protocol.ts';
 import type { Database } from '../database.ts';
 import { serverTime, utcTime, zonedTime } from '../times.ts';
-import type { Viewer } from './viewer.ts';
+import type { People } from './people.ts';
 
 /** An item's lists as one of its members gets them. Each is in the order in which its records were saved. */
 
@@ -25,15 +25,14 @@ export interface BookingRow {
   modifyTime: number;
 }
 
-export function listBookings(db: Database, itemCode: number, viewer: Viewer): Booking[] {
+export function listBookings(db: Database, itemCode: number, people: People): Booking[] {
   const sql = `SELECT bookings.*, users.name AS driver FROM bookings LEFT JOIN users USING (userCode)
     WHERE itemCode = ? ORDER BY shareCode`;
-  return db.all<BookingRow & { driver: string | null }>(sql, itemCode).map((row) => toBooking(row, viewer));
+  return db.all<BookingRow & { driver: string | null }>(sql, itemCode).map((row) => toBooking(row, people));
 }
 
-export function toBooking(row: BookingRow & { driver?: string | null }, viewer?: Viewer): Booking {
-  const isKnown = viewer?.knows(row.userCode) ?? true;
-  const share = (list: string): number[] => viewer?.countable(JSON.parse(list)) ?? JSON.parse(list);
+function toBooking(row: BookingRow & { driver: string | null }, people: People): Booking {
+  const isKnown = people.knows(row.userCode);
   return {
     shareCode: row.shareCode,
     userCode: isKnown ? row.userCode : 0,
@@ -43,8 +42,8 @@ export function toBooking(row: BookingRow & { driver?: string | null }, viewer?:
     interval: row.interval,
     interval_end: row.interval_end === null ? null : zonedTime(row.interval_end, row.timezone),
     bookingType: row.bookingType,
-    split: share(row.split),
-    splitReceiver: share(row.splitReceiver),
+    split: people.countable(JSON.parse(row.split)),
+    splitReceiver: people.countable(JSON.parse(row.splitReceiver)),
     costsPer: row.costsPer,
     info: isKnown ? row.info : '',
     timezone: row.timezone,
@@ -91,28 +90,28 @@ interface PictureRow {
   reference: string;
 }
 
-export function listCosts(db: Database, itemCode: number, viewer: Viewer): Cost[] {
+export function listCosts(db: Database, itemCode: number, people: People): Cost[] {
   const rows = db.all<SingleCostRow>('SELECT * FROM costs WHERE itemCode = ? ORDER BY rev, costsCode', itemCode);
   const pictures = picturesOf(db, itemCode, 'costs', 'costsCode');
   return rows
-    .filter((row) => takesPart(row, viewer))
+    .filter((row) => takesPart(row, people))
     .map((row) => ({
       costsCode: row.costsCode,
-      ...toCost(row, viewer),
+      ...toCost(row, people),
       pictures: pictures(row.costsCode),
       sorter: `${row.costType === 1 ? '10' : '20'}_${itemCode}_${serverTime(row.valuta)}`,
     }));
 }
 
-export function listRecurringCosts(db: Database, itemCode: number, viewer: Viewer): CostInterval[] {
+export function listRecurringCosts(db: Database, itemCode: number, people: People): CostInterval[] {
   const sql = 'SELECT * FROM costIntervals WHERE itemCode = ? ORDER BY rev, costsIntervalCode';
   const pictures = picturesOf(db, itemCode, 'costIntervals', 'costsIntervalCode');
   return db
     .all<RecurringCostRow>(sql, itemCode)
-    .filter((row) => takesPart(row, viewer))
+    .filter((row) => takesPart(row, people))
     .map((row) => ({
       costsIntervalCode: row.costsIntervalCode,
-      ...toCost(row, viewer),
+      ...toCost(row, people),
       pictures: pictures(row.costsIntervalCode),
       interval: row.interval,
       lastProcessDate: row.lastProcessDate === null ? null : utcTime(row.lastProcessDate),
@@ -121,14 +120,14 @@ export function listRecurringCosts(db: Database, itemCode: number, viewer: Viewe
 }
 
 /** Members who are hidden from each other see their own entries only. */
-function takesPart(row: CostRow, viewer: Viewer): boolean {
-  return viewer.knowsAll || row.userCode === viewer.userCode || JSON.parse(row.split).includes(viewer.userCode);
+function takesPart({ userCode, split }: CostRow, people: People): boolean {
+  return people.concerns([userCode, ...JSON.parse(split)]);
 }
 
-function toCost(row: CostRow, viewer: Viewer): Omit<Cost, 'costsCode' | 'pictures' | 'sorter'> {
-  const split = viewer.countable(JSON.parse(row.split));
+function toCost(row: CostRow, people: People): Omit<Cost, 'costsCode' | 'pictures' | 'sorter'> {
+  const split = people.countable(JSON.parse(row.split));
   return {
-    userCode: viewer.nameable(row.userCode),
+    userCode: people.nameable(row.userCode),
     parentCostsCode: 0,
     toUserCode: row.costType === 2 ? (split[0] ?? 0) : 0,
     costType: row.costType,
@@ -166,18 +165,18 @@ export interface MovementRow {
   modifyTime: number;
 }
 
-export function listMovements(db: Database, itemCode: number, viewer: Viewer): Movement[] {
+export function listMovements(db: Database, itemCode: number, people: People): Movement[] {
   const sql = `SELECT *, EXISTS (SELECT 1 FROM trackPoints WHERE movementCode = movements.movementCode) AS hasTrack
     FROM movements WHERE itemCode = ? AND tracking = 0 ORDER BY movementCode`;
   return db.all<MovementRow & { hasTrack: 0 | 1 }>(sql, itemCode).map((row) => {
-    const isKnown = viewer.knows(row.userCode);
+    const isKnown = people.knows(row.userCode);
     return {
       itemCode,
       movementCode: row.movementCode,
       movementType: row.movementType,
       userCode: isKnown ? row.userCode : 0,
-      split: viewer.countable(JSON.parse(row.split)),
-      splitReceiver: viewer.countable(JSON.parse(row.splitReceiver)),
+      split: people.countable(JSON.parse(row.split)),
+      splitReceiver: people.countable(JSON.parse(row.splitReceiver)),
       distance: row.distance,
       costsPer: row.costsPer,
       hasTrack: isKnown ? row.hasTrack : 0,
@@ -211,7 +210,7 @@ interface CommentRow {
 }
 
 /** Each note tells whether it, or what was said about it, has changed since a tick. */
-export function listNotes(db: Database, itemCode: number, viewer: Viewer, since: number): NotesNode['objectNotes'] {
+export function listNotes(db: Database, itemCode: number, people: People, since: number): NotesNode['objectNotes'] {
   const sql = `SELECT noteComments.* FROM noteComments JOIN notes USING (noteCode)
     WHERE itemCode = ? ORDER BY itemNoteChatCode`;
   const comments = groupRows(db.all<CommentRow>(sql, itemCode), ({ noteCode }) => noteCode);
@@ -219,7 +218,7 @@ export function listNotes(db: Database, itemCode: number, viewer: Viewer, since:
   return notes.map(
     (note): Note => ({
       noteCode: note.noteCode,
-      userCode: viewer.nameable(note.userCode),
+      userCode: people.nameable(note.userCode),
       title: note.title,
       info: note.info,
       sticky: note.sticky,
@@ -227,13 +226,13 @@ export function listNotes(db: Database, itemCode: number, viewer: Viewer, since:
       modifyTime: serverTime(note.modifyTime),
       objectDirty: note.rev > since,
       noteChatDirty: note.commentsRev > since,
-      noteChat: { objectNotes: (comments.get(note.noteCode) ?? []).map((comment) => toComment(comment, viewer)) },
+      noteChat: { objectNotes: (comments.get(note.noteCode) ?? []).map((comment) => toComment(comment, people)) },
     }),
   );
 }
 
-function toComment({ noteCode: _, fromUserCode, createTime, ...comment }: CommentRow, viewer: Viewer): NoteComment {
-  return { ...comment, fromUserCode: viewer.nameable(fromUserCode), createTime: serverTime(createTime) };
+function toComment({ noteCode: _, fromUserCode, createTime, ...comment }: CommentRow, people: People): NoteComment {
+  return { ...comment, fromUserCode: people.nameable(fromUserCode), createTime: serverTime(createTime) };
 }
 
 function groupRows<Row>(rows: Row[], codeOf: (row: Row) => number): Map<number, Row[]> {

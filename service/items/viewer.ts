@@ -1,14 +1,36 @@
 import { isFull, type MemberRow } from './item.ts';
 
+/** How the people of an item look to somebody. */
+export interface People {
+  /** Whether he may know who this is, and what he enters. */
+  knows(userCode: number): boolean;
+  /** For who did something: nobody in place of somebody hidden. */
+  nameable(userCode: number): number;
+  /**
+   * For lists of those who share something. Everybody counts there, or else the sums would be wrong, so who is hidden
+   * gets a code that leads nowhere.
+   */
+  countable(userCodes: readonly number[]): number[];
+  /** Whether he may know of an entry by these people. */
+  concerns(userCodes: readonly number[]): boolean;
+}
+
+/** For the service's own calculations. */
+export const everybody: People = {
+  knows: () => true,
+  nameable: (userCode) => userCode,
+  countable: (userCodes) => [...userCodes],
+  concerns: () => true,
+};
+
 /**
- * How one person sees the people of an item. While its members are hidden from each other, and to those who haven't
- * joined yet, there are only the administrators and oneself.
+ * The people as one of them sees them. While members are hidden from each other, and for those who haven't joined yet,
+ * there are only the administrators and oneself.
  */
-export class Viewer {
+export class Viewer implements People {
   readonly userCode: number;
   /** Shares the item, so that he may see what is in it. */
   readonly isMember: boolean;
-  /** Sees who everybody is. */
   readonly knowsAll: boolean;
   private readonly members: Map<number, MemberRow>;
 
@@ -24,17 +46,25 @@ export class Viewer {
     return this.knowsAll || userCode === this.userCode || this.members.get(userCode)?.admin === 1;
   }
 
-  /** For who did something: nobody in place of a hidden member. */
   nameable(userCode: number): number {
     return this.knows(userCode) ? userCode : 0;
   }
 
-  /**
-   * For lists of those who share something. Each counts there, or else the sums would be wrong, so a hidden member gets
-   * a code that leads nowhere.
-   */
   countable(userCodes: readonly number[]): number[] {
-    if (this.knowsAll) return [...userCodes];
-    return userCodes.map((code) => (this.knows(code) ? code : -1 - (this.members.get(code)?.memberCode ?? 0)));
+    return userCodes.map((code) => (this.knows(code) ? code : hiddenCode(this.members.get(code))));
   }
+
+  concerns(userCodes: readonly number[]): boolean {
+    return this.knowsAll || userCodes.includes(this.userCode);
+  }
+}
+
+/** -1 has a meaning for clients. */
+function hiddenCode(member: MemberRow | undefined): number {
+  return -1 - (member?.memberCode ?? 0);
+}
+
+/** The member behind such a code, when it comes back. */
+export function isHiddenAs(member: MemberRow, code: number): boolean {
+  return code < 0 && hiddenCode(member) === code;
 }

@@ -69,6 +69,7 @@ export class Component extends Observable<ComponentEvents> implements FloatingOp
   fullscreen = false;
   hideOnMaskTap = false;
   stopMaskTapEvent = false;
+  keepsFocus = false;
   x?: number;
   y?: number;
   /** Where a floating component is put; the page by default. */

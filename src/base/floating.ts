@@ -9,6 +9,8 @@ export interface FloatingOptions {
   hideOnMaskTap: boolean;
   /** The tap that hides the component does nothing else. */
   stopMaskTapEvent: boolean;
+  /** The keyboard stays inside, and goes back to where it was. A modal component does so anyway. */
+  keepsFocus: boolean;
   x?: number;
   y?: number;
   renderTo?: HTMLElement;
@@ -45,7 +47,7 @@ export class Overlay {
     open.push(this);
     el.style.setProperty('--x-floating-level', String(2 * open.length));
     this.place(component.x, component.y);
-    if (component.modal) this.takeFocus();
+    if (component.modal || component.keepsFocus) this.takeFocus();
     updateMask(this.parent);
     if (component.hideOnMaskTap) this.hideOnOutsideTap();
   }

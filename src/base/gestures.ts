@@ -85,7 +85,8 @@ class Touch {
     this.isTaken = true;
     this.taps?.cancel();
     // Otherwise the browser drops the rest of the touch when the row under the finger is drawn anew.
-    if (this.event.pointerType !== 'mouse') document.documentElement.setPointerCapture(this.finger.identifier);
+    if (this.event.isTrusted && this.event.pointerType !== 'mouse')
+      document.documentElement.setPointerCapture(this.finger.identifier);
   }
 
   private swipe(x: number, y: number): void {

@@ -26,7 +26,13 @@ export interface InstructionMessage {
   /** false: the screen behind can be used. */
   useMask?: boolean;
   items?: Component[];
+  /** A text area below the text. */
+  textbox?: boolean | { maxLength?: number; placeHolder?: string };
+  /** Rows to choose from: the configuration of the panel's list, and what it calls. */
+  list?: object;
   cls?: string;
+  /** Runs when the message's turn has come. */
+  beforeShow?: () => void;
   onCreateCallback?: (panel: Component) => void;
 }
 
@@ -53,6 +59,7 @@ export interface MessageButton {
 /** What holds for the messages of a call that don't say it themselves. */
 export interface MessageDefaults {
   highlight?: string;
+  offsets?: { top?: number; right?: number; bottom?: number; left?: number };
   ui?: MessageStyle;
   /** A disabled target is no reason to drop the message. */
   ignoreDisabled?: boolean;

@@ -1,6 +1,5 @@
 import type { Code } from '../base/code.ts';
 import type { Observable } from '../base/observable.ts';
-import type { InstructionMessage, MessageDefaults } from './instruction-message.ts';
 
 /**
  * Names that are called already and have no owner yet, with just the operations called: when the owner comes, its
@@ -8,17 +7,6 @@ import type { InstructionMessage, MessageDefaults } from './instruction-message.
  */
 declare module '../base/registry.ts' {
   interface Controllers {
-    controllerInstructions: {
-      messageIsShowing: boolean;
-      initComponent(): void;
-      showMessages(options: { messages: InstructionMessage | InstructionMessage[]; defaults?: MessageDefaults }): void;
-      hideMessage(options: { id: string | number }): void;
-      hideShownMessage(): void;
-      /** Takes away what isn't forced. */
-      abort(): void;
-    };
-    /** Message boxes of the service. */
-    controllerMessages: { showMessages(options: { messages: object[] }): void };
     controllerContacts: {
       initComponent(): void;
       sync(options: { force?: boolean; silent?: boolean; callback: (success: boolean) => void }): void;

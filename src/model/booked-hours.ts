@@ -1,6 +1,7 @@
 import { now } from '../base/clock.ts';
 import { BalanceObject, type MemberSums } from './balance-object.ts';
 import { BALANCE_RECORD, BLOCKED, type ModelShares } from './booking.ts';
+import type { Span } from './repeat-rule.ts';
 
 export interface BookedMember extends MemberSums {
   /** Hours. */
@@ -9,7 +10,7 @@ export interface BookedMember extends MemberSums {
 }
 
 export interface BookedPeriod {
-  bookings: ModelShares[];
+  readonly bookings: readonly ModelShares[];
   /** Hours of everybody. */
   totalAllUsers: number;
   totalAllUsersCosts: number;
@@ -17,33 +18,50 @@ export interface BookedPeriod {
 
 export type BookedHours = BalanceObject<BookedPeriod, BookedMember>;
 
+/** A time that is booked, and the record that says by whom: the booking itself, or the series that it belongs to. */
+export interface BookedTime extends Span {
+  record: ModelShares;
+}
+
+const HOUR = 3_600_000;
+
 /**
  * The hours that each member has booked, and what they cost, by balance period. Those who share a booking have equal
- * parts of it. Only what is over counts.
+ * parts of it. Only what is over counts. `recordAt` answers the booking at a place of the list; the periods ask for
+ * theirs when somebody looks at them.
  */
-export function sumBookedHours(records: Iterable<ModelShares>): BookedHours {
+export function sumBookedHours(times: readonly BookedTime[], recordAt: (place: number) => ModelShares): BookedHours {
   const sums: BookedHours = new BalanceObject<BookedPeriod, BookedMember>(
     { total: 0, totalCosts: 0, userDeleted: true, userInvited: false, sorter: 0 },
     { bookings: [], totalAllUsers: 0, totalAllUsersCosts: 0 },
   );
+  const places = new Map<BookedPeriod, number[]>();
   const time = now();
-  for (const record of records) {
-    const { bookingType, toDate } = record.data;
-    if (bookingType === BLOCKED || !toDate) continue;
-    if (toDate.getTime() > time) sums.get(toDate).bookings.push(record);
-    else if (bookingType === BALANCE_RECORD) sums.addPeriod(toDate);
-    else addHours(sums, record, toDate);
-  }
+  times.forEach((booked, place) => {
+    const { bookingType } = booked.record.data;
+    if (bookingType === BLOCKED || Number.isNaN(booked.to)) return;
+    const toDate = new Date(booked.to);
+    const isOver = booked.to <= time;
+    if (isOver && bookingType === BALANCE_RECORD) {
+      sums.addPeriod(toDate);
+      return;
+    }
+    const period = sums.get(toDate);
+    const inPeriod = places.get(period);
+    if (inPeriod) inPeriod.push(place);
+    else places.set(period, [place]);
+    if (isOver) addHours(sums, booked, toDate);
+  });
+  for (const [period, list] of places) listOnDemand(period, () => list.map(recordAt));
   return sums.finalize();
 }
 
-function addHours(sums: BookedHours, record: ModelShares, toDate: Date): void {
+function addHours(sums: BookedHours, { record, from, to }: BookedTime, toDate: Date): void {
   const { costsPer, split = [] } = record.data;
-  const hours = record.getDurationInHours();
+  const hours = (to - from) / HOUR;
   const period = sums.get(toDate);
   period.totalAllUsers += hours;
   period.totalAllUsersCosts += hours * costsPer;
-  period.bookings.push(record);
   const part = hours / split.length;
   const cost = part * costsPer;
   for (const userCode of split) {
@@ -51,4 +69,15 @@ function addHours(sums: BookedHours, record: ModelShares, toDate: Date): void {
     member.total += part;
     if (cost > 0) member.totalCosts += cost;
   }
+}
+
+function listOnDemand(period: BookedPeriod, makeList: () => ModelShares[]): void {
+  let bookings: ModelShares[] | undefined;
+  Object.defineProperty(period, 'bookings', {
+    enumerable: true,
+    get: () => {
+      bookings ??= makeList();
+      return bookings;
+    },
+  });
 }

@@ -36,7 +36,9 @@ describe('a wheel', () => {
   }
 
   it('without ends goes on from the last entry to the first, the shorter way', async () => {
-    const { slot, picks, shown } = setUp(Pickerslot.create({ name: 'hour', slotHeight: 40, data: numbers(24), value: 23 }));
+    const { slot, picks, shown } = setUp(
+      Pickerslot.create({ name: 'hour', slotHeight: 40, data: numbers(24), value: 23 }),
+    );
     expect(shown()).toEqual(['21', '22', '23', '0', '1']);
     const before = slot.scroller.offset.y;
     slot.setValue(2);
@@ -69,26 +71,25 @@ describe('a wheel', () => {
 });
 
 describe('a picker', () => {
-  const row = (picker: { el: HTMLElement }, label: string): HTMLElement =>
-    [...picker.el.querySelectorAll<HTMLElement>('.textFieldOption')].find((el) => el.textContent === label) as HTMLElement;
-
   it('closes by its rows, unless the value is refused, and then tells the value', async () => {
+    const beforePick = vi.fn((_picker, { size }) => size === 'large');
     const changes: unknown[] = [];
-    const picker = Picker.create({
+    const picker: Picker = Picker.create({
       slots: [Slot.create({ name: 'size', data: ['small', 'large'] })],
       viewConfig: { buttons: [{ id: 'none', text: 'None' }, { text: 'Never shown' }] },
-      beforePick: (_picker, { size }, name) => size === 'large' || name === 'none',
+      beforePick,
       destroyOnHide: true,
-      listeners: { change: (_picker, value, name) => changes.push([value, name, picker.hidden]) },
     });
+    picker.addListener('change', (_picker, value, row) => changes.push([value, row, picker.hidden]));
     picker.show(false);
-    expect([...picker.el.querySelectorAll('.textFieldOption')].map((el) => el.textContent)).toEqual(['Back', 'None']);
-    await userEvent.click(row(picker, 'Back'));
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    const rows = [...picker.el.querySelectorAll('.textFieldOptionText')];
+    expect(rows.map((row) => row.textContent)).toEqual(['Back', 'None']);
+    await userEvent.click(rows[0] as Element);
+    await vi.waitFor(() => expect(beforePick).toHaveBeenCalled());
     expect([picker.hidden, changes]).toEqual([false, []]);
     picker.setValue({ size: 'large' });
-    await userEvent.click(row(picker, 'Back'));
-    await vi.waitFor(() => expect(changes).toEqual([[{ size: 'large' }, 'done', true]]));
+    await userEvent.click(rows[1] as Element);
+    await vi.waitFor(() => expect(changes).toEqual([[{ size: 'large' }, 'none', true]]));
     expect(picker.isDestroyed).toBe(true);
   });
 

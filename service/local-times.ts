@@ -1,0 +1,34 @@
+import { clockOf, WallClock } from '../src/model/wall-clock.ts';
+
+/** The clock that somebody's local times are read from. */
+export interface LocalClock {
+  zone: string;
+  clock: WallClock;
+}
+
+/** What clients send as "timezone", as an object or its JSON. Its offset is that of today; the zone knows all others. */
+export function readTimezone(value: unknown): LocalClock {
+  const { name, offset } = (value ?? {}) as { name?: unknown; offset?: unknown };
+  const zone = String(name ?? 'UTC');
+  const clock = clockOf(zone);
+  if (clock.zone === zone) return { zone, clock };
+  const minutes = Number(offset) || 0;
+  return { zone: 'UTC', clock: new WallClock(() => minutes, 'UTC') };
+}
+
+/** "2024-03-15 12:30" or with seconds, in seconds since 1970; nothing for another text. */
+export function readLocalTime(text: unknown, { clock }: LocalClock): number | undefined {
+  const match = /^(\d{4})-(\d\d)-(\d\d) (\d\d):(\d\d)(?::(\d\d))?$/.exec(String(text ?? ''));
+  if (!match) return undefined;
+  const [year, month, day, hours, minutes, seconds = 0] = match.slice(1).map((part) => Number(part ?? 0));
+  const shown = Date.UTC(year!, month! - 1, day, hours, minutes, seconds);
+  return Number.isNaN(shown) ? undefined : clock.instantOf(shown) / 1000;
+}
+
+const DAY = 24 * 60 * 60 * 1000;
+
+/** The midnight before a time, on the clock of a zone. */
+export function startOfLocalDay(time: number, zone: string, days = 0): number {
+  const clock = clockOf(zone);
+  return clock.instantOf((Math.floor(clock.read(time * 1000) / DAY) + days) * DAY) / 1000;
+}
