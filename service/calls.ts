@@ -1,5 +1,5 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import type { Answer, LanguageCode } from '../src/core/protocol.ts';
+import type { Answer, BookingAnswer, LanguageCode, MovementAnswer, PeopleAnswer } from '../src/core/protocol.ts';
 import type { User } from './accounts.ts';
 import type { Params } from './params.ts';
 import type { Service } from './service.ts';
@@ -26,11 +26,14 @@ export interface UserCall extends Call {
   sync: SyncRequest;
 }
 
+/** What an answer may tell about why a request couldn't be done. */
+export type Reason = Partial<Answer & BookingAnswer & MovementAnswer & PeopleAnswer>;
+
 /** Ends a request that can't be done. What it has written is undone; the answer has `success` false and these fields. */
 export class Refused extends Error {
-  readonly answer: Partial<Answer>;
+  readonly answer: Reason;
 
-  constructor(answer: Partial<Answer> = {}) {
+  constructor(answer: Reason = {}) {
     super('refused');
     this.answer = answer;
   }

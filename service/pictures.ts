@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type Sharp } from 'sharp';
@@ -55,10 +55,14 @@ export class Pictures {
     return name;
   }
 
-  /** The record of a temporary picture is saved. Answers false when there is no such picture. */
+  /**
+   * The record of a temporary picture is saved. Answers false when there is no such picture; one that was kept already,
+   * for a record that couldn't be saved then, is there.
+   */
   async keepTemporary(kind: PictureKind, name: string): Promise<boolean> {
     if (!isPictureName(name)) return false;
     const large = join(this.folder, kind, 'large', name);
+    if (existsSync(join(this.folder, kind, 'small', name))) return true;
     const found = await rename(join(this.folder, 'temp', name), large).then(
       () => true,
       () => false,

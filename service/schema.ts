@@ -275,6 +275,14 @@ export const schema: readonly string[] = [
   CREATE INDEX costPicturesByInterval ON costPictures (costsIntervalCode) WHERE costsIntervalCode IS NOT NULL;
   CREATE INDEX costPicturesByReference ON costPictures (reference);
 
+  -- Files that no record names any more.
+  CREATE TABLE discardedPictures (kind TEXT NOT NULL, reference TEXT NOT NULL);
+  CREATE TRIGGER discardItemPicture AFTER DELETE ON itemPictures
+    BEGIN INSERT INTO discardedPictures VALUES ('item', OLD.reference); END;
+  CREATE TRIGGER discardCostPicture AFTER DELETE ON costPictures
+    WHEN NOT EXISTS (SELECT 1 FROM costPictures WHERE reference = OLD.reference)
+    BEGIN INSERT INTO discardedPictures VALUES ('cost', OLD.reference); END;
+
   CREATE TABLE movements (
     movementCode INTEGER PRIMARY KEY AUTOINCREMENT,
     itemCode INTEGER NOT NULL REFERENCES items ON DELETE CASCADE,

@@ -1,5 +1,7 @@
-import './core/screen-services.ts';
+import './account/landing.ts';
+import './account/web-welcome.ts';
 import './core/error-report.ts';
+import './core/screen-services.ts';
 import './net/controller-app.ts';
 import './net/tree.ts';
 import './shell/instruction-queue.ts';
@@ -8,6 +10,14 @@ import './shell/server-message-boxes.ts';
 import './shell/view-controller.ts';
 import './shell/view-history.ts';
 import './start/start-screen.ts';
+import { registerViewLoader } from './base/views.ts';
 import { launch } from './start/launch.ts';
+
+// Screens that aren't needed at the start. Each module registers the screens that stand before it.
+registerViewLoader(
+  ['panelWelcomeWeb', 'panelAcLogin', 'panelPasswordReset', 'panelPasswordResetAppContainer'],
+  () => import('./account/log-in-screen.ts'),
+);
+registerViewLoader(['panelConfirmation', 'panelConfirmationAppContainer'], () => import('./account/confirmation.ts'));
 
 launch();

@@ -1,7 +1,7 @@
 import type { Booking, Cost, CostInterval, Movement, Note, NoteComment, NotesNode } from '../../src/core/protocol.ts';
 import type { Database } from '../database.ts';
 import { serverTime, utcTime, zonedTime } from '../times.ts';
-import type { People } from './people.ts';
+import type { People } from './viewer.ts';
 
 /** An item's lists as one of its members gets them. Each is in the order in which its records were saved. */
 

@@ -77,6 +77,8 @@ export type SumChange = Record<string, { total: number; change: number }>;
 
 /** What a change of an item's records means for its members: in their current balance period. */
 export interface SumChanges {
+  /** The item after the change. */
+  settlement: Settlement;
   /** What the others owe each, in the item's currency. */
   balance: SumChange;
   /** Booked hours. */
@@ -88,8 +90,10 @@ export interface SumChanges {
 export function watchSums(db: Database, itemCode: number): () => SumChanges {
   const before = sumsOf(new Settlement(db, itemCode));
   return () => {
-    const after = sumsOf(new Settlement(db, itemCode));
+    const settlement = new Settlement(db, itemCode);
+    const after = sumsOf(settlement);
     return {
+      settlement,
       balance: compareSums(before.balance, after.balance),
       hours: compareSums(before.hours, after.hours),
       distance: compareSums(before.distance, after.distance),
@@ -99,7 +103,7 @@ export function watchSums(db: Database, itemCode: number): () => SumChanges {
 
 type Sums = Map<string, number>;
 
-function sumsOf(settlement: Settlement): Record<keyof SumChanges, Sums> {
+function sumsOf(settlement: Settlement): Record<'balance' | 'hours' | 'distance', Sums> {
   const { users: balances } = settlement.getCostsPerPersonAsObject().getNewest();
   const { users: hours } = settlement.getBookingsPerPersonAsObject().getNewest();
   const { users: distances } = settlement.getMovementPerPersonAsObject().getNewest();

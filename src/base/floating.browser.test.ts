@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Component, type Config } from './component.ts';
-import { middle, swipe } from './test-finger.ts';
+import { middle, swipe, touch } from './test-finger.ts';
 
 const shown: Component[] = [];
 let target: HTMLElement;
@@ -63,6 +63,17 @@ test.each([
   expect(panel.hidden).toBe(true);
   await new Promise(requestAnimationFrame);
   expect(location.hash).toBe(hash);
+});
+
+test('a finger that rests until the mask has gone touches nothing below it', async () => {
+  create({ modal: true, hideOnMaskTap: true }).show();
+  const mask = document.querySelector('.x-mask') as Element;
+  await vi.waitFor(() => expect(mask.className).toContain('fadeInLoading'));
+  await touch([middle(target)]);
+  await vi.waitFor(() => expect(mask.isConnected).toBe(false));
+  await touch([]);
+  await new Promise(requestAnimationFrame);
+  expect(location.hash).toBe('');
 });
 
 test('the one mask of the page lies below the topmost modal component', async () => {

@@ -60,6 +60,14 @@ export class DragMeter {
     while (this.samples[1] && time - this.samples[1].time >= MEASURED) this.samples.shift();
   }
 
+  /** The content was put elsewhere, which is no speed. */
+  shift(by: Offset): void {
+    this.samples = this.samples.map(({ offset, time }) => ({
+      offset: { x: offset.x + by.x, y: offset.y + by.y },
+      time,
+    }));
+  }
+
   getVelocity(time: number, { acceleration }: Physics): Offset {
     const first = this.samples[0];
     const last = this.samples.at(-1);

@@ -63,6 +63,19 @@ describe('a finger', () => {
     expect(scroller.offset.y).toBe(0);
   });
 
+  it('keeps hold of what it touches when something is added above', async () => {
+    const { scroller, rows } = setUp();
+    await touch([[100, 300]], [[100, 250]], [[100, 200]]);
+    const before = top(rows[4] as Element);
+    rows[0]?.insertAdjacentHTML('beforebegin', '<div class="added"></div>');
+    (panel.el.querySelector('.added') as HTMLElement).style.height = '500px';
+    scroller.setOffset({ x: 0, y: scroller.offset.y - 500 });
+    expect(top(rows[4] as Element)).toBeCloseTo(before);
+    await touch([[100, 180]]);
+    await vi.waitFor(() => expect(top(rows[4] as Element)).toBeCloseTo(before - 20, 0));
+    await touch([]);
+  });
+
   it('scrolls a long text in its field, and the page where the field has nothing to scroll', async () => {
     const { scroller } = setUp(
       markup`<textarea rows="8">1\n2\n3\n4\n5\n6\n7\n8\n9\n10\n11\n12</textarea><textarea rows="2">1</textarea>`,

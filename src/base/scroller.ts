@@ -74,6 +74,16 @@ export interface NodeInfo {
   offsetEnd: number;
 }
 
+interface Movement {
+  /** Where it ends, if that is known. */
+  target?: Offset;
+  step(time: number): void;
+  /** The content is put elsewhere, and the movement with it. */
+  shift(by: Offset): void;
+}
+
+type Motions = Partial<Record<Axis, Motion>>;
+
 const AXES = ['x', 'y'] as const;
 const EDGES = ['left', 'right', 'top', 'bottom'] as const;
 const ANIMATION_TIME = 250;
@@ -109,9 +119,8 @@ export class Scroller extends Observable<ScrollerEvents> {
   private drawn: Offset = this.offset;
   private containerSize: Offset = { x: 0, y: 0 };
   private contentSize: Offset = { x: 0, y: 0 };
-  /** Where an animated movement ends. */
-  private target?: Offset;
-  private movement?: (time: number) => void;
+  /** What moves the content by itself, frame by frame. */
+  private movement?: Movement;
   private frame = 0;
   private readonly stepsEnd = new DelayedTask(() => this.fireScrollEndEvent());
 
@@ -163,7 +172,7 @@ export class Scroller extends Observable<ScrollerEvents> {
 
   /** Scrolls to a position, as far as there is content, at once or within a time in milliseconds. */
   scrollTo(position: Partial<Offset>, animate: boolean | number = false): this {
-    this.stopMomentumAnimation();
+    this.onDragStart();
     this.measure();
     const { x = -this.offset.x, y = -this.offset.y } = position;
     this.moveTo(this.nearestOffset({ x: 0 - x, y: 0 - y }), animate);
@@ -178,7 +187,7 @@ export class Scroller extends Observable<ScrollerEvents> {
   /** A step of the wheel or of a key. Quick steps add up: each one goes on from where the last one ends. */
   scrollStep({ x, y }: Offset, duration: number): void {
     if (this.isMomentumAnimating) this.stopMomentumAnimation();
-    const from = this.target ?? this.offset;
+    const from = this.movement?.target ?? this.offset;
     this.startScroll();
     this.stepsEnd.delay(STEP_PAUSE);
     this.moveTo(this.nearestOffset({ x: from.x - x, y: from.y - y }), duration);
@@ -186,15 +195,26 @@ export class Scroller extends Observable<ScrollerEvents> {
 
   /** Whether there is content left in a direction; during a row of steps the scroller keeps those beyond the end too. */
   canStep({ x, y }: Offset): boolean {
-    const from = this.target ?? this.offset;
+    const from = this.movement?.target ?? this.offset;
     const to = this.nearestOffset({ x: from.x - x, y: from.y - y });
     return this.stepsEnd.pending || to.x !== from.x || to.y !== from.y;
   }
 
-  /** Puts the content at an offset, also beyond its range. */
+  /**
+   * Puts the content at another offset, for example when something was added above what is seen. A finger and a
+   * movement that is under way go on from there.
+   */
   setOffset(offset: Offset): void {
+    this.measure();
+    const by = { x: offset.x - this.offset.x, y: offset.y - this.offset.y };
+    this.movement?.shift(by);
+    this.meter.shift(by);
+    this.put(offset);
+  }
+
+  private put(offset: Offset): void {
     this.offset = offset;
-    if (this.isDragging) this.grip();
+    this.pulled = this.getPulled();
     this.draw();
   }
 
@@ -223,6 +243,7 @@ export class Scroller extends Observable<ScrollerEvents> {
     const before = this.offsetBoundary;
     if (EDGES.every((edge) => boundary[edge] === before[edge])) return;
     this.offsetBoundary = boundary;
+    this.pulled = this.getPulled();
     this.fireEvent('offsetboundaryupdate', this, boundary);
   }
 
@@ -255,14 +276,14 @@ export class Scroller extends Observable<ScrollerEvents> {
   protected settle(to: Offset, animate: boolean | number): void {
     const duration = animationTime(animate);
     if (duration > 0) this.animate(to, duration, () => {});
-    else this.setOffset(to);
+    else this.put(to);
   }
 
   private moveTo(to: Offset, animate: boolean | number): void {
     const duration = animationTime(animate);
-    if (duration === 0) {
+    if (duration === 0 || this.isDragging) {
       this.halt();
-      this.setOffset(to);
+      this.put(to);
       return;
     }
     this.startScroll();
@@ -271,18 +292,26 @@ export class Scroller extends Observable<ScrollerEvents> {
     });
   }
 
-  private animate(to: Offset, duration: number, done: () => void): void {
-    const from = this.offset;
-    const start = performance.now();
-    this.target = to;
-    this.run((time) => {
-      const left = (1 - Math.min(1, Math.max(0, (time - start) / duration))) ** 3;
-      this.offset = { x: to.x - (to.x - from.x) * left, y: to.y - (to.y - from.y) * left };
-      if (left > 0) return;
-      this.halt();
-      this.draw();
-      done();
-    });
+  private animate(target: Offset, duration: number, done: () => void): void {
+    const movement = {
+      target,
+      from: this.offset,
+      start: performance.now(),
+      step: (time: number): void => {
+        const { target: to, from, start } = movement;
+        const left = (1 - Math.min(1, Math.max(0, (time - start) / duration))) ** 3;
+        this.offset = { x: to.x - (to.x - from.x) * left, y: to.y - (to.y - from.y) * left };
+        if (left > 0) return;
+        this.halt();
+        this.draw();
+        done();
+      },
+      shift(by: Offset): void {
+        movement.target = add(movement.target, by);
+        movement.from = add(movement.from, by);
+      },
+    };
+    this.run(movement);
   }
 
   // ------------------------------------------------------------------------------------------------- the finger
@@ -308,18 +337,16 @@ export class Scroller extends Observable<ScrollerEvents> {
     this.onDragStart();
     this.stepsEnd.cancel();
     this.isDragging = true;
-    this.grip();
+    this.meter.begin(this.offset, performance.now());
+    this.pulled = this.getPulled();
     this.startScroll();
   }
 
-  /** The finger goes on from the offset that the content has now. */
-  private grip(): void {
-    const { offset } = this;
-    this.meter.begin(offset, performance.now());
-    // Content beyond its range lags behind the finger, so the finger is further away.
-    const free = (axis: Axis): number =>
-      this.bounces[axis] ? restrict(offset[axis], this.range(axis), 1 / this.restrictFactor) : offset[axis];
-    this.pulled = { x: free('x'), y: free('y') };
+  /** Content beyond its range lags behind the finger, so the finger is further away. */
+  private getPulled(): Offset {
+    const pull = (axis: Axis): number =>
+      this.bounces[axis] ? restrict(this.offset[axis], this.range(axis), 1 / this.restrictFactor) : this.offset[axis];
+    return { x: pull('x'), y: pull('y') };
   }
 
   drag(stepX: number, stepY: number): void {
@@ -351,42 +378,43 @@ export class Scroller extends Observable<ScrollerEvents> {
     this.fireEvent('beforemomentumanimationstart');
     const time = performance.now();
     const velocity = this.momentum && glides ? this.meter.getVelocity(time, this.physics) : { x: 0, y: 0 };
-    const motions: Partial<Record<Axis, Motion>> = {};
+    const motions: Motions = {};
     for (const axis of AXES) {
-      const motion = release(
-        this.offset[axis],
-        velocity[axis],
-        time,
-        this.range(axis),
-        this.bounces[axis],
-        this.physics,
-      );
-      if (!motion) continue;
-      motions[axis] = motion;
-      if (motion.kind === 'bounce') this.fireEvent('bouncestart', this, bouncingData(axis, motion));
+      const range = this.range(axis);
+      motions[axis] = release(this.offset[axis], velocity[axis], time, range, this.bounces[axis], this.physics);
+      this.tellBounce(axis, undefined, motions[axis]);
     }
     if (!motions.x && !motions.y) return false;
     this.isMomentumAnimating = true;
     this.fireEvent('momentumanimationstart');
-    this.run((now) => this.momentumStep(motions, now));
+    this.run({
+      step: (now) => this.momentumStep(motions, now),
+      shift(by) {
+        for (const axis of AXES) if (motions[axis]) motions[axis].startOffset += by[axis];
+      },
+    });
     return true;
   }
 
-  private momentumStep(motions: Partial<Record<Axis, Motion>>, time: number): void {
+  private momentumStep(motions: Motions, time: number): void {
+    const before = { ...motions };
     const offset = { ...this.offset };
     for (const axis of AXES) {
-      const before = motions[axis];
-      if (!before) continue;
-      const step = advance(before, time, this.range(axis), this.bounces[axis], this.physics);
+      const motion = motions[axis];
+      if (!motion) continue;
+      const step = advance(motion, time, this.range(axis), this.bounces[axis], this.physics);
       offset[axis] = step.offset ?? offset[axis];
       motions[axis] = step.motion;
-      if (before.kind === 'bounce' && !step.motion) this.fireEvent('bounceend', this, { axis });
-      if (before.kind === 'glide' && step.motion?.kind === 'bounce') {
-        this.fireEvent('bouncestart', this, bouncingData(axis, step.motion));
-      }
     }
     this.offset = offset;
+    for (const axis of AXES) this.tellBounce(axis, before[axis], motions[axis]);
     if (!motions.x && !motions.y) this.stopMomentumAnimation();
+  }
+
+  private tellBounce(axis: Axis, before?: Motion, after?: Motion): void {
+    if (before?.kind === 'bounce' && !after) this.fireEvent('bounceend', this, { axis });
+    if (before?.kind !== 'bounce' && after?.kind === 'bounce')
+      this.fireEvent('bouncestart', this, bouncingData(axis, after));
   }
 
   /** Ends a glide or a bounce at once, and with it the scrolling. */
@@ -420,19 +448,18 @@ export class Scroller extends Observable<ScrollerEvents> {
 
   disable(): void {
     this.disabled = true;
-    this.endDrag();
+    this.endDrag(true);
   }
 
   // --------------------------------------------------------------------------------------------------- drawing
 
-  private run(movement: (time: number) => void): void {
+  private run(movement: Movement): void {
     this.movement = movement;
     this.requestFrame();
   }
 
   private halt(): void {
     this.movement = undefined;
-    this.target = undefined;
     this.isMomentumAnimating = false;
   }
 
@@ -442,7 +469,7 @@ export class Scroller extends Observable<ScrollerEvents> {
 
   private onFrame = (time: number): void => {
     this.frame = 0;
-    this.movement?.(time);
+    this.movement?.step(time);
     this.draw();
     if (this.movement) this.requestFrame();
   };
@@ -489,6 +516,10 @@ export class Scroller extends Observable<ScrollerEvents> {
 function animationTime(animate: boolean | number): number {
   if (!animate || matchMedia('(prefers-reduced-motion: reduce)').matches) return 0;
   return animate === true ? ANIMATION_TIME : animate;
+}
+
+function add(first: Offset, second: Offset): Offset {
+  return { x: first.x + second.x, y: first.y + second.y };
 }
 
 function bouncingData(axis: Axis, { startOffset, startTime, startVelocity }: Motion): BouncingData {

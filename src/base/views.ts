@@ -8,7 +8,8 @@ export interface ScreenClass {
   showRendered?: boolean;
 }
 
-type Loader = () => Promise<ScreenClass>;
+/** Loads the module that registers the screen. */
+type Loader = () => Promise<unknown>;
 
 const classes = new Map<string, ScreenClass>();
 const loaders = new Map<string, Loader>();
@@ -21,8 +22,8 @@ export function registerView(name: string, view: ScreenClass): void {
   classes.set(name, view);
 }
 
-export function registerViewLoader(name: string, load: Loader): void {
-  loaders.set(name, load);
+export function registerViewLoader(names: string[], load: Loader): void {
+  for (const name of names) loaders.set(name, load);
 }
 
 /** Entries to a screen are shown only when there is one. */
@@ -40,8 +41,9 @@ export async function loadView(name: string): Promise<ScreenClass> {
   if (known) return known;
   const load = loaders.get(name);
   if (!load) throw new Error(`There is no screen "${name}"`);
-  const view = await load();
-  classes.set(name, view);
+  await load();
+  const view = classes.get(name);
+  if (!view) throw new Error(`Its module doesn't register the screen "${name}"`);
   return view;
 }
 

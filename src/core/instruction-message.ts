@@ -31,6 +31,8 @@ export interface InstructionMessage {
   /** Rows to choose from: the configuration of the panel's list, and what it calls. */
   list?: object;
   cls?: string;
+  /** Where the message lies, when that isn't the page: a map that fills the screen. */
+  renderTo?: HTMLElement;
   /** Runs when the message's turn has come. */
   beforeShow?: () => void;
   onCreateCallback?: (panel: Component) => void;

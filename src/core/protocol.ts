@@ -223,6 +223,71 @@ export interface VersionNews {
   os?: Record<string, string[]>;
 }
 
+// ------------------------------------------------------------------------------------- what is entered in an item
+
+/** The answer to "calendarData". */
+export interface BookingAnswer extends Answer {
+  /** The first booking that was added or changed. */
+  firstId?: WireCode;
+  /** The booking that is in the way. */
+  conflicts?: { shareCode: WireCode };
+}
+
+/** The answer to "itemCostsData". */
+export interface CostAnswer extends Answer {
+  /** "batch": the `offlineId` of each entry that was carried out. */
+  successList?: WireCode[];
+}
+
+/** The answer to "itemMovementData". */
+export interface MovementAnswer extends Answer {
+  /** "startTracking" */
+  movementCode?: WireCode;
+  /** Who records a trip with the item already. */
+  trackingAlreadyActive?: { userCode: WireCode }[];
+  /** "getTrack": whose it is, and its points. */
+  userCode?: WireCode;
+  track?: { lat: number; lng: number }[];
+}
+
+/** The answer to "chatDataUser", and to comments on notes. */
+export interface MessageAnswer extends Answer {
+  chatCode?: number;
+  /** A picture's name under kvi/chatImages/, and its height by its width. */
+  fileName?: string;
+  scale?: number;
+}
+
+/** The answer to "itemNotesData". */
+export interface NoteAnswer extends MessageAnswer {
+  firstId?: WireCode;
+}
+
+/** The answer to "itemData". */
+export interface ItemAnswer extends Answer {
+  /** "insert" */
+  itemCode?: WireCode;
+  /** "sio": the booking that was ended, else the trip that was added. */
+  firstId?: WireCode;
+  /** "getItem" */
+  itemData?: ItemPreview;
+}
+
+/** An item as those see it who have nothing to do with it; its members begin with the owner. */
+export interface ItemPreview
+  extends Pick<ItemEntry, 'itemCode' | 'itemCodePublic' | 'name' | 'info' | 'isPublic' | 'picture' | 'config'>,
+    Pick<ItemEntry, 'tag1' | 'tag2' | 'tag3' | 'tag4' | 'tag5'> {
+  users: MemberEntry[];
+  location: Pick<LocationNode, 'object' | 'objectHist'>;
+}
+
+/** The answer to "itemUserData" and "userGroupData". */
+export interface PeopleAnswer extends Answer {
+  /** Why some of the chosen people couldn't be added. */
+  errors?: { message: string }[];
+  userGroupCode?: WireCode;
+}
+
 // -------------------------------------------------------------------------------------------- what has changed
 
 export interface SyncEnvelope {
@@ -358,8 +423,8 @@ export interface ItemSetting {
 }
 
 export interface ItemPictures {
-  /** The `pictureId` of the main picture. */
-  displayPic: WireCode;
+  /** The file name of the main picture. */
+  displayPic: string;
   object: {
     /** "1" to "5" */
     pictureId: string;

@@ -152,10 +152,11 @@ export class ModelShares extends DataRecord<BookingData> {
   /** A record of its own for one occurrence of this series. */
   getOccurrence({ index, from, to }: Occurrence): ModelShares {
     const fromDate = new Date(from);
-    // That the first one was closed says nothing of one that isn't over.
-    const closeTime = index > 0 && to > now() ? undefined : this.data.closeTime;
-    const sorter = writeDate(fromDate, SERVER_FORMAT);
-    return this.copy({ fromDate, toDate: new Date(to), closeTime, sorter, isGhost: true });
+    const toDate = new Date(to);
+    const own = { fromDate, toDate, sorter: writeDate(fromDate, SERVER_FORMAT), isGhost: true };
+    if (index === 0) return this.copy(own);
+    // The series was made and closed once. An occurrence is closed when it's over, and belongs to that time.
+    return this.copy({ ...own, createTime: toDate, closeTime: to > now() ? undefined : this.data.closeTime });
   }
 
   /** Whether both count as the same booking in a form. */

@@ -1,5 +1,5 @@
 import type { Code } from '../base/code.ts';
-import { isRegistered, lookup } from '../base/registry.ts';
+import { registered } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 
 /** The key under which the user of the client stands in sums and splits; none while nobody is logged in. */
@@ -9,7 +9,7 @@ export function myKey(): string {
 
 /** What the client knows of a person; nothing where there is no tree of users, as in the service. */
 export function findUser(userCode: Code | undefined) {
-  return isRegistered('TreeStore') ? lookup('TreeStore').getUser(userCode) : undefined;
+  return registered('TreeStore')?.getUser(userCode);
 }
 
 /** Whether both lists hold the same codes, in any order. */

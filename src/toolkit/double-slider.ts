@@ -2,6 +2,7 @@ import type { ComponentEvents } from '../base/component.ts';
 import type { GestureEvent } from '../base/gestures.ts';
 import { getSimpleTime } from '../core/date-texts.ts';
 import { addDays, sameDay } from '../core/days.ts';
+import { FloatingSelection } from './floating-selection.ts';
 import { SliderBase, type Thumb } from './slider-base.ts';
 
 type Range = [from: number, to: number];
@@ -35,32 +36,44 @@ export class DoubleSlider extends SliderBase {
   override value: Range = [0, 100];
   valueMapper?: ValueMapper;
 
+  private bubble?: FloatingSelection;
+
   protected override initComponent(): void {
     super.initComponent();
-    this.addCls('x-field-doubleslider');
     this.setValueMapper(this.valueMapper);
     if (this.label) this.setLabel(this.label);
     for (const value of this.value) this.addThumb(this.constrain(value), DRAG_SHIFT);
-    for (const thumb of this.thumbs) this.addBubble(thumb);
+    for (const thumb of this.thumbs) this.prepare(thumb);
     this.value = this.getValue();
     this.originalValue = this.value;
   }
 
-  private addBubble(thumb: Thumb): void {
-    const bubble = document.createElement('div');
-    bubble.className = 'x-ux-floatingSelection';
-    thumb.el.append(bubble);
-    this.showValue(thumb, thumb.value);
-    this.listen(thumb.el, 'fingerdown', () => this.isUsable() && thumb.addCls('x-thumb-held'));
-    this.listen(thumb.el, 'fingerup', () => thumb.removeCls('x-thumb-held'));
+  private prepare(thumb: Thumb): void {
+    this.describeValue(thumb, thumb.value);
     this.listenTo(thumb.draggable, 'dragstart', () => this.keepApart(thumb));
+    this.listen(thumb.el, 'fingerdown', () => this.isUsable() && this.showValue(thumb, this.toValue(thumb)));
+    this.listen(thumb.el, 'fingerup', () => this.hideValue());
+    this.listen(thumb.el, 'blur', () => this.hideValue());
   }
 
+  private getDisplayValue(value: number): string {
+    return this.valueMapper ? this.valueMapper.getDisplayValue(value) || '' : String(value);
+  }
+
+  private describeValue(thumb: Thumb, value: number): void {
+    this.describe(thumb, this.getDisplayValue(value));
+  }
+
+  /** The value stands above the thumb, where the finger doesn't hide it. */
   private showValue(thumb: Thumb, value: number): void {
-    const text = this.valueMapper ? this.valueMapper.getDisplayValue(value) || '' : String(value);
-    const bubble = thumb.el.querySelector('.x-ux-floatingSelection');
-    if (bubble) bubble.textContent = text;
-    this.describe(thumb, text);
+    this.bubble ??= FloatingSelection.create();
+    this.bubble.setValue(this.getDisplayValue(value));
+    if (this.bubble.hidden) this.bubble.showBy(thumb, false, false, true);
+    else this.bubble.alignTo(thumb.el);
+  }
+
+  private hideValue(): void {
+    this.bubble?.hide('fade');
   }
 
   private getOther(thumb: Thumb): Thumb {
@@ -102,7 +115,6 @@ export class DoubleSlider extends SliderBase {
     const end = (value: number): number => this.toOffset(other, value);
     const x = end(other.value) + distance;
     other.draggable.setOffset({ x: Math.min(end(this.maxValue), Math.max(end(this.minValue), x)), y: 0 });
-    this.showValue(other, this.toValue(other));
     this.keepApart(thumb);
   }
 
@@ -118,6 +130,7 @@ export class DoubleSlider extends SliderBase {
     const values: Range = isLeft ? [Math.min(value, to), to] : [from, Math.max(value, from)];
     this.fireEvent('drag', this, thumb, values[thumb.sliderIndex]);
     this.finish(thumb, values, true);
+    this.showValue(thumb, thumb.value);
   }
 
   private finish(thumb: Thumb, values: Range, moveThumbs: boolean): void {
@@ -136,11 +149,16 @@ export class DoubleSlider extends SliderBase {
       if (!this.fireEvent('beforechange', this, thumb, value, thumb.value)) continue;
       thumb.value = value;
       if (moveThumbs) this.moveThumb(thumb, value, animation);
-      this.showValue(thumb, value);
+      this.describeValue(thumb, value);
     }
     this.value = this.getValue();
     if (!silent) this.fireEvent('change', this, this.thumbs[1], this.value, oldValue);
     return this;
+  }
+
+  protected override onDestroy(): void {
+    this.bubble?.destroy();
+    super.onDestroy();
   }
 
   /** One step for each entry of the mapper. The thumbs stay where they are. */

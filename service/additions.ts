@@ -1,0 +1,19 @@
+import type { Database } from './database.ts';
+
+/** The records that a user has added under this id before: his client has sent them again, having had no answer. */
+export function findAddition(db: Database, userCode: number, insertId: string | undefined): number[] | undefined {
+  if (insertId === undefined) return undefined;
+  const sql = 'SELECT codes FROM additions WHERE userCode = ? AND insertId = ?';
+  const found = db.get<{ codes: string }>(sql, userCode, insertId.slice(0, 100));
+  return found && JSON.parse(found.codes);
+}
+
+export function rememberAddition(
+  db: Database,
+  userCode: number,
+  insertId: string | undefined,
+  codes: readonly number[],
+): void {
+  if (insertId === undefined) return;
+  db.run('REPLACE INTO additions VALUES (?, ?, ?)', userCode, insertId.slice(0, 100), JSON.stringify(codes));
+}

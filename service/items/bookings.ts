@@ -1,0 +1,252 @@
+import { Refused } from '../calls.ts';
+import { ADDED, bookingCard, type CardStatus, CHANGED, DELETED, FINISHED } from '../chat/cards.ts';
+import { postEvent } from '../chat/post.ts';
+import { type Database, seconds } from '../database.ts';
+import { type LocalClock, readLocalTime, startOfLocalDay } from '../local-times.ts';
+import { findConflict, isInUse } from './availability.ts';
+import {
+  cutFromSeries,
+  endSeriesBefore,
+  findOccurrence,
+  nextOccurrence,
+  startedOccurrence,
+} from './booking-series.ts';
+import { readChoice, readSharers, readText } from './input.ts';
+import { type Membership, noteChange, receiversOf } from './item.ts';
+import type { BookingRow } from './lists.ts';
+import { type ItemSettings, priceOf } from './settings.ts';
+import { watchSums } from './settlement.ts';
+
+/** A booking as the form sends it, its times on the clock of the form. */
+export type BookingForm = Record<string, unknown>;
+
+const BOOKED = 0;
+const BLOCKED = 1;
+const DAY = 24 * 60 * 60;
+/** A day may have 25 hours. */
+const HOUR = 60 * 60;
+/** How long a booking may be to repeat after a day or a week. */
+const LONGEST: Record<number, number> = { 0: Number.POSITIVE_INFINITY, 11: DAY + HOUR, 12: 7 * DAY + HOUR };
+
+/** Books the item, and answers the booking's code. */
+export function addBooking(db: Database, membership: Membership, form: BookingForm, clock: LocalClock): number {
+  const { item, settings, member } = membership;
+  if (!settings.hasBookings) throw new Refused();
+  const time = seconds();
+  const booking = {
+    itemCode: item.itemCode,
+    userCode: member.userCode,
+    bookingType: readChoice(form.bookingType ?? BOOKED, [BOOKED, BLOCKED]),
+    ...readPeriod(membership, form, clock),
+    ...readSharing(db, membership, form),
+    closeTime: null,
+    createTime: time,
+  };
+  if (booking.bookingType === BLOCKED && !membership.isAdmin) throw new Refused();
+  if (booking.bookingType === BOOKED && !settings.isBookOnBookingNotClosedAllowed && isInUse(db, item.itemCode)) {
+    throw new Refused();
+  }
+  return report(db, membership, ADDED, [], () => insertBooking(db, settings, booking));
+}
+
+type NewBooking = Omit<BookingRow, 'shareCode' | 'closesAt' | 'modifyTime'>;
+
+function insertBooking(db: Database, settings: ItemSettings, booking: NewBooking): number {
+  refuseConflict(db, booking);
+  return db.insert('bookings', { ...booking, closesAt: closingTime(settings, booking), modifyTime: seconds() });
+}
+
+/** Changes a booking; of a series one time and all that follow, when the form shows one of them. */
+export function changeBooking(
+  db: Database,
+  membership: Membership,
+  shareCode: number,
+  form: BookingForm,
+  clock: LocalClock,
+): number {
+  const booking = getBooking(db, membership, shareCode);
+  if (booking.userCode !== membership.member.userCode) throw new Refused();
+  refuseBegun(booking, membership);
+  const period = readPeriod(membership, form, clock);
+  const sharing = readSharing(db, membership, form, booking);
+  // A booking that is moved ahead again is open again.
+  const closeTime = period.toDate > seconds() ? null : booking.closeTime;
+  const changed = { ...booking, ...period, ...sharing, closeTime };
+  const time = form.changeMode ? findOccurrence(booking, period.fromDate) : { ...booking, index: 0 };
+  const former = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
+
+  return report(db, membership, CHANGED, [former], () => {
+    if (time.index > 0) {
+      endSeriesBefore(db, booking, time);
+      const { shareCode: _, closesAt: __, modifyTime: ___, ...rest } = changed;
+      return insertBooking(db, membership.settings, { ...rest, createTime: seconds() });
+    }
+    refuseConflict(db, changed, shareCode);
+    const { settings } = membership;
+    const { fromDate, toDate, interval, interval_end, timezone } = changed;
+    db.run(
+      `UPDATE bookings SET fromDate = ?, toDate = ?, interval = ?, interval_end = ?, timezone = ?, split = ?, info = ?,
+        closeTime = ?, closesAt = ?, modifyTime = ? WHERE shareCode = ?`,
+      ...[fromDate, toDate, interval, interval_end, timezone, changed.split, changed.info],
+      ...[closeTime, closingTime(settings, changed), seconds(), shareCode],
+    );
+    return shareCode;
+  });
+}
+
+/** How much of a series goes: one time and all that follow, or only this one. */
+const AND_LATER = 1;
+const ONLY_THIS = 2;
+
+export function removeBooking(
+  db: Database,
+  membership: Membership,
+  shareCode: number,
+  form: BookingForm,
+  clock: LocalClock,
+): void {
+  const booking = getBooking(db, membership, shareCode);
+  if (booking.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
+  refuseBegun(booking, membership);
+  const mode = Number(form.deleteMode ?? 0);
+  const fromDate = readLocalTime(form.fromDate, clock) ?? booking.fromDate;
+  const time = mode === AND_LATER || mode === ONLY_THIS ? findOccurrence(booking, fromDate) : { ...booking, index: 0 };
+  const removed = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
+  report(db, membership, DELETED, [booking], () => {
+    if (mode === ONLY_THIS) cutFromSeries(db, booking, time);
+    else endSeriesBefore(db, booking, time);
+    return removed;
+  });
+}
+
+/** Ends the use of the item: now or, when it's over already, when it was. Of a series it's the time that is running. */
+export function endBooking(db: Database, membership: Membership, shareCode: number): number {
+  const booking = getBooking(db, membership, shareCode);
+  const { member, isAdmin, settings } = membership;
+  if (booking.bookingType !== BOOKED || (booking.userCode !== member.userCode && !isAdmin)) throw new Refused();
+  const now = Math.floor(seconds() / 60) * 60;
+  const time = startedOccurrence(booking, now);
+  if (!time) throw new Refused();
+  // Asked for a second time, since the first answer was lost.
+  if (booking.interval ? time.toDate <= now : booking.closeTime !== null) return shareCode;
+
+  // Whole days are used to their end.
+  const end = settings.isBooking24h ? startOfLocalDay(now, booking.timezone, 1) : now;
+  const used = { toDate: Math.min(time.toDate, end), closeTime: seconds(), closesAt: null, modifyTime: seconds() };
+  return report(db, membership, FINISHED, [booking], () => {
+    if (!booking.interval) {
+      const sql = 'UPDATE bookings SET toDate = ?, closeTime = ?, closesAt = NULL, modifyTime = ? WHERE shareCode = ?';
+      db.run(sql, used.toDate, used.closeTime, used.modifyTime, shareCode);
+      return shareCode;
+    }
+    cutFromSeries(db, booking, time);
+    const { shareCode: _, ...single } = { ...booking, ...used };
+    return db.insert('bookings', { ...single, fromDate: time.fromDate, interval: 0, interval_end: null });
+  });
+}
+
+/** Frees what somebody who leaves has booked and not begun to use. */
+export function releaseBookings(db: Database, itemCode: number, userCode: number): void {
+  const sql = 'SELECT * FROM bookings WHERE itemCode = ? AND userCode = ? AND bookingType = ?';
+  for (const booking of db.all<BookingRow>(sql, itemCode, userCode, BOOKED)) {
+    const next = booking.fromDate > seconds() ? { ...booking, index: 0 } : nextOccurrence(booking, seconds());
+    if (next) endSeriesBefore(db, booking, next);
+  }
+  db.change((rev) => noteChange(db, itemCode, rev, 'shares'));
+}
+
+/** Whether finished bookings close by themselves has changed. */
+export function updateClosing(db: Database, itemCode: number, settings: ItemSettings): void {
+  const closesAt = settings.isBookingAutoClose ? 'toDate' : 'NULL';
+  const sql = `UPDATE bookings SET closesAt = ${closesAt} WHERE itemCode = ? AND bookingType = ? AND closeTime IS NULL`;
+  db.run(sql, itemCode, BOOKED);
+}
+
+/** Closes what is over, in items where that happens by itself. */
+export function closeFinishedBookings(db: Database): void {
+  const over = db.all<BookingRow>('SELECT * FROM bookings WHERE closesAt <= ? ORDER BY closesAt', seconds());
+  for (const { shareCode, itemCode, userCode, closesAt, costsPer } of over) {
+    db.change((rev) => {
+      // Only what costs something is worth a message.
+      const changes = costsPer > 0 ? watchSums(db, itemCode) : undefined;
+      db.run('UPDATE bookings SET closeTime = closesAt, closesAt = NULL WHERE shareCode = ?', shareCode);
+      noteChange(db, itemCode, rev, 'shares');
+      const booking = db.get<BookingRow>('SELECT * FROM bookings WHERE shareCode = ?', shareCode)!;
+      if (!changes) return;
+      const { balance, hours } = changes();
+      postEvent(db, itemCode, userCode, bookingCard({ status: FINISHED, balance }, hours, booking), closesAt!);
+    });
+  }
+}
+
+function getBooking(db: Database, { item }: Membership, shareCode: number): BookingRow {
+  const sql = 'SELECT * FROM bookings WHERE shareCode = ? AND itemCode = ? AND bookingType < 99';
+  const booking = db.get<BookingRow>(sql, shareCode, item.itemCode);
+  if (!booking) throw new Refused();
+  return booking;
+}
+
+/** Where members are hidden from each other, nobody can change what he has used already. */
+function refuseBegun(booking: BookingRow, { isAnonymized }: Membership): void {
+  if (isAnonymized && booking.fromDate < seconds()) throw new Refused();
+}
+
+function refuseConflict(db: Database, booking: Parameters<typeof findConflict>[1], ownCode?: number): void {
+  const shareCode = findConflict(db, booking, ownCode);
+  if (shareCode !== undefined) throw new Refused({ conflicts: { shareCode } });
+}
+
+function readPeriod({ settings, isAdmin }: Membership, form: BookingForm, clock: LocalClock) {
+  const fromDate = readLocalTime(form.fromDate, clock);
+  const toDate = readLocalTime(form.toDate, clock);
+  const interval = readChoice(form.interval ?? 0, [0, 11, 12]);
+  if (fromDate === undefined || toDate === undefined || toDate <= fromDate) throw new Refused();
+  if (toDate - fromDate > LONGEST[interval]!) throw new Refused();
+  if (interval > 0 && !isAdmin && !settings.hasBookingsRepeat) throw new Refused();
+  const end = interval > 0 ? readLocalTime(form.interval_end, clock) : undefined;
+  if (end !== undefined && end <= fromDate) throw new Refused();
+  return { fromDate, toDate, interval, interval_end: end ?? null, timezone: clock.zone };
+}
+
+/** Who shares the booking, and what it costs them: the price is that of the day on which it was made. */
+function readSharing(db: Database, { item, settings, member }: Membership, form: BookingForm, before?: BookingRow) {
+  const stored = before ? JSON.parse(before.split) : [];
+  const own = (): number[] => (stored.length > 0 ? stored : [member.userCode]);
+  const isBlocked = Number(form.bookingType) === BLOCKED;
+  return {
+    info: readText(form.info, 256),
+    split: JSON.stringify(isBlocked ? [] : readSharers(db, item.itemCode, form.split, stored, own)),
+    splitReceiver: before?.splitReceiver ?? JSON.stringify(isBlocked ? [] : receiversOf(item, settings)),
+    costsPer: before?.costsPer ?? (isBlocked ? 0 : priceOf(settings, 'valuePricePerHour')),
+  };
+}
+
+function closingTime(settings: ItemSettings, booking: Pick<BookingRow, 'bookingType' | 'toDate' | 'closeTime'>) {
+  const closes = settings.isBookingAutoClose && booking.bookingType === BOOKED && booking.closeTime === null;
+  return closes ? booking.toDate : null;
+}
+
+/**
+ * Makes a change and lets the members hear of it. `concerned` are the bookings as they were before; `write` answers the
+ * code of the booking that it's about, or the booking itself when it's gone.
+ */
+function report(
+  db: Database,
+  { item: { itemCode }, member }: Membership,
+  status: CardStatus,
+  concerned: BookingRow[],
+  write: () => number | BookingRow,
+): number {
+  return db.change((rev) => {
+    const changes = watchSums(db, itemCode);
+    const written = write();
+    noteChange(db, itemCode, rev, 'shares');
+    const sql = 'SELECT * FROM bookings WHERE shareCode = ?';
+    const booking = typeof written === 'number' ? db.get<BookingRow>(sql, written)! : written;
+    const forUser = booking.userCode === member.userCode ? undefined : booking.userCode;
+    const { balance, hours } = changes();
+    const [former] = status === CHANGED ? concerned : [];
+    postEvent(db, itemCode, member.userCode, bookingCard({ status, balance, forUser }, hours, booking, former));
+    return booking.shareCode;
+  });
+}

@@ -1,0 +1,63 @@
+import { type CardStatus, costCard, type SplitUsage } from '../chat/cards.ts';
+import { postEvent } from '../chat/post.ts';
+import type { Database } from '../database.ts';
+import { noteChange } from './item.ts';
+import type { CostRow, SingleCostRow } from './lists.ts';
+import { type Settlement, watchSums } from './settlement.ts';
+
+/** Everybody's share is worked out from this kind of cost. */
+const GROUP_EXPENSE = 1;
+
+/** Adds a cost that was entered, or fell due, at a time. */
+export function insertCost(db: Database, cost: Omit<CostRow, 'createTime' | 'modifyTime' | 'rev'>, time: number): number {
+  const { itemCode, userCode, costType, split, value, valuta, info, savings, movements, bookings } = cost;
+  const row = { itemCode, userCode, costType, split, value, valuta, info, savings, movements, bookings };
+  return db.change((rev) => db.insert('costs', { ...row, createTime: time, modifyTime: time, rev }));
+}
+
+export function getCost(db: Database, costsCode: number): SingleCostRow | undefined {
+  return db.get<SingleCostRow>('SELECT * FROM costs WHERE costsCode = ?', costsCode);
+}
+
+export interface CostChange {
+  itemCode: number;
+  /** Who makes it. */
+  userCode: number;
+  status: CardStatus;
+  /** The cost as it was. */
+  former?: SingleCostRow;
+  createTime?: number;
+}
+
+/** Makes a change and lets the members hear of it. `write` answers the cost's code, or the cost when it's gone. */
+export function reportCost(db: Database, change: CostChange, write: () => number | SingleCostRow): number {
+  const { itemCode, userCode, status, former, createTime } = change;
+  return db.change((rev) => {
+    const changes = watchSums(db, itemCode);
+    const written = write();
+    noteChange(db, itemCode, rev, 'costs');
+    const cost = typeof written === 'number' ? getCost(db, written)! : written;
+    const forUser = cost.userCode === userCode ? undefined : cost.userCode;
+    const { balance, settlement } = changes();
+    const card = costCard({ status, balance, forUser }, cost.costsCode, cost, former, usageOf(settlement, cost));
+    postEvent(db, itemCode, userCode, card, createTime);
+    return cost.costsCode;
+  });
+}
+
+/** What the members have driven and booked in the period that a cost belongs to, when it is shared by that. */
+function usageOf(settlement: Settlement, cost: CostRow): SplitUsage | undefined {
+  if (cost.costType !== GROUP_EXPENSE || !(cost.movements || cost.bookings)) return undefined;
+  const date = new Date(cost.valuta * 1000);
+  const distances = settlement.getMovementPerPersonAsObject();
+  const hours = settlement.getBookingsPerPersonAsObject();
+  const usage: SplitUsage = { members: {}, distance: 0, hours: 0 };
+  for (const userCode of JSON.parse(cost.split) as number[]) {
+    const tm = cost.movements ? distances.get(date, userCode, true).total : 0;
+    const tb = cost.bookings ? hours.get(date, userCode, true).total : 0;
+    usage.members[userCode] = { tm, tb };
+    usage.distance += tm;
+    usage.hours += tb;
+  }
+  return usage;
+}

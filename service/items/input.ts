@@ -1,0 +1,63 @@
+import { Refused } from '../calls.ts';
+import type { Database } from '../database.ts';
+import type { MemberRow } from './item.ts';
+import { isHiddenAs } from './viewer.ts';
+
+/** What comes from a form, as the form lets it through. Anything else is refused. */
+
+export function readText(value: unknown, longest: number): string {
+  const text = value === null || value === undefined ? '' : String(value);
+  if (text.length > longest) throw new Refused();
+  return text;
+}
+
+/** One of some numbers that have a meaning. */
+export function readChoice<T extends number>(value: unknown, choices: readonly T[]): T {
+  const choice = choices.find((known) => known === Number(value));
+  if (choice === undefined) throw new Refused();
+  return choice;
+}
+
+export function readNumber(value: unknown): number {
+  const number = typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value ?? Number.NaN);
+  if (!Number.isFinite(number) || Math.abs(number) > 1e12) throw new Refused();
+  return number;
+}
+
+export function readFlag(value: unknown): 0 | 1 {
+  return value === true || value === 'true' || Number(value) === 1 ? 1 : 0;
+}
+
+/** Stands for all members in a list of people. */
+const ALL = 1;
+
+/**
+ * Who shares an entry: people of the item, and those who have shared the entry before. Without a list it's those whom
+ * `others` answers.
+ */
+export function readSharers(
+  db: Database,
+  itemCode: number,
+  value: unknown,
+  before: readonly number[],
+  others: () => number[],
+): number[] {
+  if (!Array.isArray(value) || value.length === 0) return others();
+  const members = db.all<MemberRow>('SELECT * FROM members WHERE itemCode = ?', itemCode);
+  const codes = value.map(Number);
+  if (codes.includes(ALL)) return activeMembers(db, itemCode);
+  const sharers = codes.map((code) => members.find((member) => isHiddenAs(member, code))?.userCode ?? code);
+  const allowed = new Set([...before, ...members.filter(isExpected).map(({ userCode }) => userCode)]);
+  if (!sharers.every((code) => allowed.has(code))) throw new Refused();
+  return [...new Set(sharers)];
+}
+
+function isExpected({ removed, request_accepted }: MemberRow): boolean {
+  return removed === 0 && request_accepted === 1;
+}
+
+export function activeMembers(db: Database, itemCode: number): number[] {
+  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND invitation_accepted = 1
+    AND request_accepted = 1 ORDER BY memberCode`;
+  return db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode);
+}

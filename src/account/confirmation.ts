@@ -1,0 +1,171 @@
+import './log-in-screen.css';
+import './confirmation.css';
+import { Button } from '../base/button.ts';
+import { Component } from '../base/component.ts';
+import { Container } from '../base/container.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { activateAccount, setAppStatus } from '../core/app-status.ts';
+import { device } from '../core/device/device.ts';
+import { setAppLanguage } from '../core/language.ts';
+import type { AccountAnswer } from '../core/protocol.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { Panel } from '../toolkit/panel.ts';
+import { TextField } from '../toolkit/text-field.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { type EntryForm, isConfirmationCode } from './entry-form.ts';
+
+const WRONG_CODE_PAUSE = 5000;
+
+/** Takes the code that was sent by mail and completes a sign-up or a new password. */
+export class ViewConfirmation extends Panel {
+  override cls = 'background_nomask transparentBackground entryScreen';
+  override scroll = 'vertical' as const;
+  override backgroundNoForm = true;
+  declare viewConfig: Panel['viewConfig'] & EntryForm;
+
+  override initComponentContent(): void {
+    this.viewConfig.confirmationCode = '';
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.onBackAction())],
+        titleTop: `${text('app.name')} ${text('account')}`,
+        titleBottom: text('confirmation'),
+      }),
+    );
+    this.add(this.createForm());
+    sendEventTracking({ page: 'appConfirmAccount' });
+    super.initComponentContent();
+  }
+
+  private createForm(): Container {
+    const code = TextField.create({
+      name: 'code',
+      cls: 'confirmationCode',
+      inputType: 'tel',
+      maxLength: 3,
+      placeHolder: '- - -',
+      ariaLabel: text('confirmation'),
+      autoComplete: 'one-time-code',
+      useClearIcon: false,
+      showMaxLengthIndicator: false,
+    });
+    const submit = (): void => this.onConfirmationInput(code.getValue());
+    code.addListener('action', submit);
+    const fields = [code];
+    if (!this.viewConfig.password) fields.push(this.createPasswordField(submit));
+    const card = Container.create({ tag: 'form', cls: 'loginCard' });
+    this.listen(card.el, 'submit', (event) => event.preventDefault());
+    card.add(
+      createInfo(textMarkup('create.account.byemail.confirmation.info')),
+      FieldSet.create({ items: fields }),
+      Button.create({ text: text('confirm'), ui: 'confirm', cls: 'kv-button-big', handler: submit }),
+      createInfo(textMarkup('create.account.byemail.confirmation.info2', [this.viewConfig.email])),
+    );
+    return card;
+  }
+
+  /** After a restart only the user knows it. */
+  private createPasswordField(submit: () => void): TextField {
+    const field = TextField.create({
+      name: 'password',
+      inputType: 'password',
+      placeHolder: text('password'),
+      autoComplete: 'new-password',
+    });
+    const keep = (): void => {
+      this.viewConfig.password = field.getValue();
+    };
+    field.addListener({ keyup: keep, change: keep, action: submit });
+    return field;
+  }
+
+  onConfirmationInput(code: string): void {
+    this.viewConfig.confirmationCode = code;
+    if (this.validateInput()) this.onSubmitAction();
+  }
+
+  validateInput(): boolean {
+    if (isConfirmationCode(this.viewConfig.confirmationCode ?? '')) return true;
+    alert({
+      title: text('create.account.confirmation.wrongCode.title'),
+      msg: text('create.account.confirmation.wrongCode.text'),
+      ui: 'decline',
+    });
+    return false;
+  }
+
+  onSubmitAction(): void {
+    const { confirmationCode, password: pw, email } = this.viewConfig;
+    this.setWaiting(true);
+    dispatch({
+      controller: 'controllerApp',
+      action: 'send',
+      url: 'account',
+      resume: true,
+      params: {
+        action: 'confirm',
+        appVersion: App.config.serverVersion,
+        confirmationCode,
+        pw,
+        // Finds the sign-up again when the browser has lost its cookie.
+        email,
+        device: device.deviceReady ? device.info.name : undefined,
+      },
+      callbackFunction: (answer) => {
+        if (!this.isDestroyed) this.onAnswer(answer);
+      },
+    });
+  }
+
+  private onAnswer(answer: AccountAnswer): void {
+    const { success, status, count } = answer;
+    if (success && this.viewConfig.inAppChange) dispatch({ controller: 'controllerApp', action: 'logout' });
+    else if (success) this.enter(answer);
+    else if (status === 'invalid') this.giveUp(count);
+    else {
+      this.later(WRONG_CODE_PAUSE, () => {
+        this.setWaiting(false);
+        alert({
+          title: text('create.account.confirmation.wrongCode.submitted.title'),
+          msg: text('create.account.confirmation.wrongCode.submitted.text'),
+          ui: 'decline',
+        });
+      });
+    }
+  }
+
+  private enter({ aid = '', newUser = false, sync, config }: AccountAnswer): void {
+    const { email: uid = '', rememberPassword = false } = this.viewConfig;
+    const remember = device.deviceReady || rememberPassword;
+    activateAccount({ aid, uid, authBy: App.config.authenticateBy, remember, newUser });
+    if (config?.lang) setAppLanguage(config.lang);
+    lookup('TreeStore').initTree(sync, () => {
+      dispatch({ controller: 'startApp', action: 'startApp', anim: { type: 'cube', direction: 'left' }, newUser });
+      this.setWaiting(false);
+    });
+  }
+
+  private giveUp(count?: number): void {
+    this.setWaiting(false);
+    this.onBackAction('', true);
+    if (!this.viewConfig.inAppChange) setAppStatus(0);
+    alert({
+      title: text('create.account.confirmation.invalid.title'),
+      msg: text('create.account.confirmation.invalid.text', [count]),
+      ui: 'decline',
+    });
+  }
+}
+
+function createInfo(html: Component['html']): Component {
+  return Component.create({ cls: 'entryInfo', html });
+}
+
+registerView('panelConfirmation', ViewConfirmation);
+registerView('panelConfirmationAppContainer', ViewConfirmation);

@@ -1,0 +1,79 @@
+import './landing.css';
+import { Button } from '../base/button.ts';
+import { Component } from '../base/component.ts';
+import { Container } from '../base/container.ts';
+import { markup } from '../base/markup.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { App, page } from '../core/app.ts';
+import { buildSettings } from '../core/build-settings.ts';
+import { device } from '../core/device/device.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { text } from '../core/texts.ts';
+import { getAppURL, URLHelper } from '../core/urls.ts';
+import { Panel } from '../toolkit/panel.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import type { EntryMode } from './entry-form.ts';
+
+/** The first screen of somebody who isn't logged in: a welcome and the two ways in. */
+export class ViewWebWelcome extends Panel {
+  override cls = 'background_nomask transparentBackground landing';
+  override backgroundNoForm = true;
+
+  override initComponentContent(): void {
+    const sheet = Container.create({ cls: 'welcomeSheet' });
+    sheet.add(createWelcome());
+    if (URLHelper.get('i')) sheet.add(createIntroduction());
+    sheet.add(
+      Button.create({ text: text('signup'), ui: 'confirm', cls: 'kv-button-big', handler: () => this.enter('signOn') }),
+      Button.create({ text: text('login'), cls: 'kv-button-big', handler: () => this.enter('signIn') }),
+    );
+    this.add(sheet);
+    if (device.deviceReady) this.addDocked(Toolbar.create());
+    super.initComponentContent();
+  }
+
+  private enter(mode: EntryMode): void {
+    lookup('controllerWebWelcome').showSignIn({ mode, view: this });
+  }
+}
+
+function createWelcome(): Component {
+  const { resourcePath, resourcePathMandant } = App.config;
+  const logo = MandantConfig.getConfigValue('logo');
+  const greeting = logo
+    ? (page.mandant?.displayText?.title ?? text(String(MandantConfig.getConfigValue('title'))))
+    : text('app.web.welcome.welcome');
+  const picture = logo
+    ? `${resourcePathMandant}images/${logo}`
+    : `${resourcePath}images/web_korvalta_name_shadow_small.png`;
+  return Component.create({
+    html: markup`<div class="welcomeText">${greeting}</div>
+      <img class="welcomeLogo" src="${getAppURL(picture, { resource: true })}" alt="${text('app.name')}">`,
+  });
+}
+
+/** For somebody who was invited and has never heard of it. */
+function createIntroduction(): Button {
+  const site = buildSettings.publicWebAddress || location.origin;
+  return Button.create({
+    text: text('app.web.welcome.whatIsKorvalta'),
+    ui: 'plain',
+    handler: () =>
+      dispatch({
+        controller: 'controllerInstructions',
+        action: 'showMessages',
+        messages: {
+          text: markup`<p><b>Welcome to Korvalta!</b></p>
+            <p>Korvalta helps people who <b>share things</b>: a car, a boat, a flat or a drill.</p>
+            <p>Everybody sees when it is free and <b>books it</b>, notes what it costs, and Korvalta works out
+            <b>who owes whom</b>.</p>
+            <p><a href="${site}" target="_blank" rel="noopener noreferrer">More about Korvalta</a></p>`,
+          hideOnMaskTap: false,
+          cls: 'hideScrollBar darkTransparent ux-clickable-text',
+        },
+      }),
+  });
+}
+
+registerView('panelWebWelcome', ViewWebWelcome);

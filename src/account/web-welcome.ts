@@ -1,0 +1,29 @@
+import { dispatch, register } from '../base/registry.ts';
+import { StoreLocalStorage } from '../core/storage.ts';
+import type { RememberedAccount } from '../net/account-flows.ts';
+import type { Panel } from '../toolkit/panel.ts';
+import type { EntryMode } from './entry-form.ts';
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    controllerWebWelcome: typeof webWelcome;
+  }
+}
+
+const webWelcome = {
+  /** Opens the form for logging in, with the accounts of this device, or the one for signing up. */
+  showSignIn({ mode, view }: { mode: EntryMode; view: Panel }): void {
+    const accounts = mode === 'signIn' && StoreLocalStorage.getItem<RememberedAccount[]>('vexa.com.app.ac');
+    const ac = Array.isArray(accounts) ? accounts : undefined;
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: 'panelWelcomeWeb',
+      anim: { type: 'slide', direction: 'left' },
+      config: { viewConfig: { mode, ac } },
+      history: { view: view.viewName, config: { viewConfig: view.viewConfig } },
+    });
+  },
+};
+
+register('controllerWebWelcome', webWelcome);

@@ -1,0 +1,47 @@
+import { GestureEvent } from './gesture-event.ts';
+import { controlOf, isControl } from './taps.ts';
+
+/**
+ * What the browser does by itself with a touch. Once the finger is lifted, it sends the events of a mouse and a
+ * click: to links and fields they are welcome, after a drag or a tap that has changed the page they are not.
+ */
+let isUnwanted = false;
+
+/** Until the next touch. */
+export function keepClickAway(): void {
+  isUnwanted = true;
+}
+
+function stopUnwanted(event: MouseEvent): void {
+  // Clicks of the keyboard and of scripts have no touch before them.
+  if (!isUnwanted || (event.type === 'click' && event.detail === 0)) return;
+  event.stopPropagation();
+  event.preventDefault();
+}
+
+function onTouchEnd(event: TouchEvent): void {
+  if (isUnwanted && event.cancelable) event.preventDefault();
+}
+
+/** Holding a picture or a link is a gesture of ours. */
+function onContextMenu(event: MouseEvent): void {
+  const isTouch = event instanceof PointerEvent && event.pointerType === 'touch';
+  if (isTouch && isControl(controlOf(event.target as Element))) event.preventDefault();
+}
+
+/** Pictures and links would be dragged as files. */
+function onDragStart(event: Event): void {
+  if (event instanceof GestureEvent) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+if (typeof document !== 'undefined') {
+  document.addEventListener('pointerdown', () => (isUnwanted = false), { capture: true });
+  for (const name of ['mousedown', 'mouseup', 'click'] as const) {
+    document.addEventListener(name, stopUnwanted, { capture: true });
+  }
+  document.addEventListener('touchend', onTouchEnd, { passive: false });
+  document.addEventListener('contextmenu', onContextMenu);
+  window.addEventListener('dragstart', onDragStart, { capture: true });
+}

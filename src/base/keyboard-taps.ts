@@ -1,0 +1,34 @@
+import { pageBox } from './dom.ts';
+import { GestureEvent } from './gesture-event.ts';
+import { isControl, tapAtOnce } from './taps.ts';
+
+const NATIVE_CONTROLS = 'button, a[href], input, select, textarea, label';
+
+/** Enter and Space press our controls, as the browser does with its own. */
+function onKeyDown(event: KeyboardEvent): void {
+  if ((event.key !== 'Enter' && event.key !== ' ') || event.repeat || event.defaultPrevented) return;
+  const { target } = event;
+  if (!(target instanceof HTMLElement) || !isControl(target) || target.matches(NATIVE_CONTROLS)) return;
+  event.preventDefault();
+  target.click();
+}
+
+/** A click without a pointer comes from the keyboard, from a screen reader or from a script: it is a tap, too. */
+function onClick(event: MouseEvent): void {
+  if (event.detail !== 0) return;
+  const target = event.target as Element;
+  const { left, top, width, height } = pageBox(target);
+  const pageX = left + width / 2;
+  const pageY = top + height / 2;
+  const isHandled = tapAtOnce((name) => {
+    const gesture = new GestureEvent(name, { event, keyboard: true, pageX, pageY, startX: pageX, startY: pageY });
+    target.dispatchEvent(gesture);
+    return gesture;
+  });
+  if (isHandled) event.preventDefault();
+}
+
+if (typeof document !== 'undefined') {
+  document.addEventListener('keydown', onKeyDown);
+  document.addEventListener('click', onClick, { capture: true });
+}
