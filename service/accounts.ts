@@ -17,6 +17,7 @@ export interface User {
   rev: number;
   settingsRev: number;
   sampleDroppedRev: number | null;
+  sampleAcceptedRev: number | null;
 }
 
 /** The account that shows a demonstration: the client brings its data itself, under this code. */

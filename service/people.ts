@@ -52,11 +52,16 @@ export function userConfigEntry(db: Database, { userCode, since }: SyncRequest):
   return Math.max(user.rev, user.settingsRev) > since ? [{ code: 0, object: userConfig(user) }] : [];
 }
 
-/** The people whom the user has to do with, and his groups of people. */
-export function usersEntry(db: Database, { userCode, since }: SyncRequest): SyncEntry[] {
-  const changed = db.all<User>('SELECT * FROM users WHERE userCode = ? AND rev > ?', userCode, since);
-  if (changed.length === 0) return [];
-  return [{ code: 2, object: { modifiedObjects: changed.map(userEntry), deletedObjects: [], userGroups: {} } }];
+/** The people whom the user has to do with, where somebody's name or picture has changed, and always all groups. */
+export function usersEntry(db: Database, request: SyncRequest): SyncEntry[] {
+  const { userCode, since } = request;
+  const sql = `SELECT users.* FROM acquaintances JOIN users ON users.userCode = otherCode
+    WHERE acquaintances.userCode = ? AND max(users.rev, acquaintances.rev) > ?`;
+  const self = getUser(db, userCode)!;
+  const changed = [self, ...db.all<User>(sql, userCode, since)].filter(({ rev }) => rev > since || rev < self.rev);
+  if (since > 0 && changed.length === 0 && !haveGroupsChanged(db, request)) return [];
+  const userGroups = listGroups(db, userCode, self.superUser === 1);
+  return [{ code: 2, object: { modifiedObjects: changed.map(userEntry), deletedObjects: [], userGroups } }];
 }
 
 export function userEntry({ userCode, name, picture, deleted }: User): UserEntry {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type Sharp } from 'sharp';
@@ -45,6 +45,14 @@ export class Pictures {
     return name;
   }
 
+  /** Has one of the service's own pictures there, under a name that stays the same. */
+  put(kind: PictureKind, name: string, picture: Buffer): void {
+    for (const size of ['small', 'large']) {
+      const path = join(this.folder, kind, size, name);
+      if (!existsSync(path)) writeFileSync(path, picture);
+    }
+  }
+
   /** Keeps a picture under kvi/temp/ until the record that it belongs to is saved. */
   async addTemporary(bytes: Buffer, crop?: CropInfo): Promise<string | undefined> {
     const picture = await read(bytes, crop);
@@ -62,13 +70,15 @@ export class Pictures {
   async keepTemporary(kind: PictureKind, name: string): Promise<boolean> {
     if (!isPictureName(name)) return false;
     const large = join(this.folder, kind, 'large', name);
-    if (existsSync(join(this.folder, kind, 'small', name))) return true;
-    const found = await rename(join(this.folder, 'temp', name), large).then(
-      () => true,
-      () => false,
-    );
-    if (found) await this.write(join(kind, 'small', name), await small(large));
-    return found;
+    if (!existsSync(large)) {
+      const isMoved = await rename(join(this.folder, 'temp', name), large).then(
+        () => true,
+        () => false,
+      );
+      if (!isMoved) return false;
+    }
+    await this.write(join(kind, 'small', name), await small(large));
+    return true;
   }
 
   remove(kind: PictureKind, name: string | null): void {

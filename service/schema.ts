@@ -170,8 +170,9 @@ export const schema: readonly string[] = [
     -- A member has accepted the invitation, and an administrator the member.
     invitation_accepted INTEGER NOT NULL,
     request_accepted INTEGER NOT NULL,
-    -- A member because of a group of people that has the item.
+    -- A member, or an administrator, only because of a group of people that has the item.
     throughGroup INTEGER NOT NULL DEFAULT 0,
+    adminThroughGroup INTEGER NOT NULL DEFAULT 0,
     removed INTEGER NOT NULL DEFAULT 0,
     banned INTEGER NOT NULL DEFAULT 0,
     emailNotification INTEGER NOT NULL DEFAULT 1,

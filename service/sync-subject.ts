@@ -10,6 +10,8 @@ export interface SyncRequest {
   messagesSince: number;
   /** Confirms a message that came with this request under a key of the client's own. */
   tempKey?: MessagesEntry['tempKey'];
+  /** A conversation whose older messages are asked for: those before a chat code. */
+  older?: { itemCode: number; otherCode: number; before: number };
 }
 
 /** What one subject has to tell: its entries, or none when nothing has changed. */

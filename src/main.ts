@@ -2,6 +2,7 @@ import './account/landing.ts';
 import './account/web-welcome.ts';
 import './core/error-report.ts';
 import './core/screen-services.ts';
+import './items/home-list.ts';
 import './net/controller-app.ts';
 import './net/tree.ts';
 import './shell/instruction-queue.ts';
@@ -10,6 +11,7 @@ import './shell/server-message-boxes.ts';
 import './shell/view-controller.ts';
 import './shell/view-history.ts';
 import './start/start-screen.ts';
+import './start/start-up-options.ts';
 import { registerViewLoader } from './base/views.ts';
 import { launch } from './start/launch.ts';
 

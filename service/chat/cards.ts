@@ -20,8 +20,6 @@ export interface CardNews {
   forUser?: number;
 }
 
-/** How many members a card lists; of the others it tells how many they are. */
-const LISTED = 10;
 /** Begins a balance period. */
 const BALANCE_RECORD = 99;
 
@@ -41,7 +39,7 @@ export function bookingCard(
     s: status,
     no: bt === BALANCE_RECORD ? { c, bt } : no,
     oo: former && toPeriod(former),
-    ...listMembers('dc', hours, ({ total, change }) => ({ t: total, d: change })),
+    ...byMember('dc', hours, ({ total, change }) => ({ t: total, d: change })),
     ...balanceChanges(balance),
   };
 }
@@ -54,7 +52,7 @@ function toPeriod({ fromDate, toDate, interval, interval_end, timezone, split }:
     t: cardTime(toDate),
     it: interval,
     ie: end === null ? '' : cardTime(end).slice(0, 8),
-    s: sharers(split),
+    s: JSON.parse(split),
   };
 }
 
@@ -80,7 +78,7 @@ export function costCard(
     s: status,
     no: { c: code, ct, ...toAmount(cost), i, ac: forUser, r: ct === 2 ? receiver : 0 },
     oo: former && toAmount(former),
-    ...(usage && { ...listMembers('dc', usage.members, (member) => member), dcTM: usage.distance, dcTB: usage.hours }),
+    ...(usage && { ...byMember('dc', usage.members, (member) => member), dcTM: usage.distance, dcTB: usage.hours }),
     ...balanceChanges(balance),
   };
 }
@@ -94,7 +92,7 @@ function toAmount({ value, valuta, savings, movements, bookings, split }: CostRo
     sa: savings && members > 0 ? value / members : 0,
     mo: movements,
     bo: bookings,
-    s: sharers(split),
+    s: JSON.parse(split),
   };
 }
 
@@ -109,9 +107,9 @@ export function movementCard(
     type: 'im',
     v: 1,
     s: status,
-    no: { c, d, i, s: sharers(split), cp, mt, ac: forUser },
-    oo: former && { d: former.distance, s: sharers(former.split) },
-    ...listMembers('dc', distances, ({ total, change }) => ({ t: total, d: change })),
+    no: { c, d, i, s: JSON.parse(split), cp, mt, ac: forUser },
+    oo: former && { d: former.distance, s: JSON.parse(former.split) },
+    ...byMember('dc', distances, ({ total, change }) => ({ t: total, d: change })),
     ...balanceChanges(balance),
   };
 }
@@ -140,20 +138,12 @@ export function pictureObject(fileName: string, ratio: number): string {
 }
 
 function balanceChanges(changes: SumChange): object {
-  return listMembers('bc', changes, ({ total, change }) => ({ b: total, d: change }));
+  return byMember('bc', changes, ({ total, change }) => ({ b: total, d: change }));
 }
 
-function listMembers<Member>(name: string, members: Record<string, Member>, toEntry: (member: Member) => object): object {
-  const entries = Object.entries(members);
-  if (entries.length === 0) return {};
-  const listed = entries.slice(0, LISTED).map(([userCode, member]) => [userCode, toEntry(member)]);
-  return { [name]: Object.fromEntries(listed), [`${name}M`]: Math.max(0, entries.length - LISTED) || undefined };
-}
-
-/** Who shares something, or how many they are. */
-function sharers(split: string): number[] | number {
-  const codes = JSON.parse(split) as number[];
-  return codes.length > LISTED ? codes.length : codes;
+function byMember<Member>(name: string, members: Record<string, Member>, toEntry: (member: Member) => object): object {
+  const entries = Object.entries(members).map(([userCode, member]) => [userCode, toEntry(member)]);
+  return entries.length > 0 ? { [name]: Object.fromEntries(entries) } : {};
 }
 
 /** "202403151230" */

@@ -20,6 +20,11 @@ export function channelOf(itemCode: number, userCode: number, otherCode: number)
   return `${itemCode}|${Math.min(userCode, otherCode)}|${Math.max(userCode, otherCode)}`;
 }
 
+/** Up to where a client has all messages when it has this answer. */
+export function newestChatCode(db: Database): number {
+  return db.get<{ key: number }>('SELECT ifnull(max(chatCode), 0) AS key FROM messages')!.key;
+}
+
 /** Adds a message to a conversation and answers its code. */
 export function postMessage(db: Database, message: NewMessage): number {
   const { itemCode, fromUserCode, toUserCode } = message;

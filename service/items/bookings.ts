@@ -46,7 +46,7 @@ export function addBooking(db: Database, membership: Membership, form: BookingFo
   if (booking.bookingType === BOOKED && !settings.isBookOnBookingNotClosedAllowed && isInUse(db, item.itemCode)) {
     throw new Refused();
   }
-  return report(db, membership, ADDED, [], () => insertBooking(db, settings, booking));
+  return reportBooking(db, membership, ADDED, undefined, () => insertBooking(db, settings, booking));
 }
 
 type NewBooking = Omit<BookingRow, 'shareCode' | 'closesAt' | 'modifyTime'>;
@@ -75,7 +75,7 @@ export function changeBooking(
   const time = form.changeMode ? findOccurrence(booking, period.fromDate) : { ...booking, index: 0 };
   const former = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
 
-  return report(db, membership, CHANGED, [former], () => {
+  return reportBooking(db, membership, CHANGED, former, () => {
     if (time.index > 0) {
       endSeriesBefore(db, booking, time);
       const { shareCode: _, closesAt: __, modifyTime: ___, ...rest } = changed;
@@ -112,7 +112,7 @@ export function removeBooking(
   const fromDate = readLocalTime(form.fromDate, clock) ?? booking.fromDate;
   const time = mode === AND_LATER || mode === ONLY_THIS ? findOccurrence(booking, fromDate) : { ...booking, index: 0 };
   const removed = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
-  report(db, membership, DELETED, [booking], () => {
+  reportBooking(db, membership, DELETED, undefined, () => {
     if (mode === ONLY_THIS) cutFromSeries(db, booking, time);
     else endSeriesBefore(db, booking, time);
     return removed;
@@ -133,7 +133,7 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
   // Whole days are used to their end.
   const end = settings.isBooking24h ? startOfLocalDay(now, booking.timezone, 1) : now;
   const used = { toDate: Math.min(time.toDate, end), closeTime: seconds(), closesAt: null, modifyTime: seconds() };
-  return report(db, membership, FINISHED, [booking], () => {
+  return reportBooking(db, membership, FINISHED, undefined, () => {
     if (!booking.interval) {
       const sql = 'UPDATE bookings SET toDate = ?, closeTime = ?, closesAt = NULL, modifyTime = ? WHERE shareCode = ?';
       db.run(sql, used.toDate, used.closeTime, used.modifyTime, shareCode);
@@ -226,15 +226,12 @@ function closingTime(settings: ItemSettings, booking: Pick<BookingRow, 'bookingT
   return closes ? booking.toDate : null;
 }
 
-/**
- * Makes a change and lets the members hear of it. `concerned` are the bookings as they were before; `write` answers the
- * code of the booking that it's about, or the booking itself when it's gone.
- */
-function report(
+/** Makes a change and lets the members hear of it. `write` answers the booking's code, or the booking when it's gone. */
+export function reportBooking(
   db: Database,
   { item: { itemCode }, member }: Membership,
   status: CardStatus,
-  concerned: BookingRow[],
+  former: BookingRow | undefined,
   write: () => number | BookingRow,
 ): number {
   return db.change((rev) => {
@@ -245,7 +242,6 @@ function report(
     const booking = typeof written === 'number' ? db.get<BookingRow>(sql, written)! : written;
     const forUser = booking.userCode === member.userCode ? undefined : booking.userCode;
     const { balance, hours } = changes();
-    const [former] = status === CHANGED ? concerned : [];
     postEvent(db, itemCode, member.userCode, bookingCard({ status, balance, forUser }, hours, booking, former));
     return booking.shareCode;
   });

@@ -5,6 +5,13 @@ import { isHiddenAs } from './viewer.ts';
 
 /** What comes from a form, as the form lets it through. Anything else is refused. */
 
+/** A name or a title: without one there is nothing to call the record by. */
+export function readTitle(value: unknown, longest: number): string {
+  const title = readText(value, longest).trim();
+  if (title === '') throw new Refused();
+  return title;
+}
+
 export function readText(value: unknown, longest: number): string {
   const text = value === null || value === undefined ? '' : String(value);
   if (text.length > longest) throw new Refused();
@@ -22,6 +29,28 @@ export function readNumber(value: unknown): number {
   const number = typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value ?? Number.NaN);
   if (!Number.isFinite(number) || Math.abs(number) > 1e12) throw new Refused();
   return number;
+}
+
+/** A value that comes as JSON or, within a list that came as JSON, as it is. */
+export function readJson(value: unknown): unknown {
+  if (typeof value !== 'string') return value;
+  try {
+    return JSON.parse(value);
+  } catch {
+    return undefined;
+  }
+}
+
+export interface Position {
+  lat: number;
+  lng: number;
+}
+
+export function readPosition(value: unknown): Position {
+  const { lat, lng } = (value ?? {}) as Record<string, unknown>;
+  const position = { lat: readNumber(lat), lng: readNumber(lng) };
+  if (Math.abs(position.lat) > 90 || Math.abs(position.lng) > 180) throw new Refused();
+  return position;
 }
 
 export function readFlag(value: unknown): 0 | 1 {

@@ -33,6 +33,7 @@ export interface MemberRow {
   invitation_accepted: number;
   request_accepted: number;
   throughGroup: number;
+  adminThroughGroup: number;
   removed: number;
   banned: number;
   emailNotification: number;

@@ -1,21 +1,17 @@
 import type {
   ActiveTracking,
-  Flag,
   ItemEntry,
-  ItemPictures,
-  ItemPosition,
-  ItemSetting,
   LocationNode,
-  MemberEntry,
   MovementNode,
   SyncEntry,
 } from '../../src/core/protocol.ts';
 import type { Database } from '../database.ts';
+import { sampleChanges } from '../sample/sample-item.ts';
 import type { SyncRequest } from '../sync-subject.ts';
 import { serverTime, utcTime } from '../times.ts';
-import { getItem, type ItemRow, type MemberRow, receiversOf, settingsOf } from './item.ts';
+import { getItem, type ItemRow, type MemberRow, settingsOf } from './item.ts';
+import { listMembers, picturesOf, toConfig, toFlag, toMemberEntry, toPosition, toTags } from './item-fields.ts';
 import { listBookings, listCosts, listMovements, listNotes, listRecurringCosts, type MovementRow } from './lists.ts';
-import type { ItemSettings } from './settings.ts';
 import { getTrip, listTrack } from './trips.ts';
 import { Viewer } from './viewer.ts';
 
@@ -23,7 +19,8 @@ import { Viewer } from './viewer.ts';
 const PLACES = 50;
 
 /** The user's items: those in which something has changed, with the lists that have, and those that are gone. */
-export function itemsEntry(db: Database, { userCode, since }: SyncRequest): SyncEntry[] {
+export function itemsEntry(db: Database, request: SyncRequest): SyncEntry[] {
+  const { userCode, since } = request;
   const sql = 'SELECT * FROM members WHERE userCode = ? AND newsRev > ? ORDER BY memberCode';
   const memberships = db.all<MemberRow>(sql, userCode, since);
   const modifiedObjects = memberships
@@ -32,6 +29,9 @@ export function itemsEntry(db: Database, { userCode, since }: SyncRequest): Sync
   const deletedObjects = memberships
     .filter(({ removed }) => removed === 1 && since > 0)
     .map(({ itemCode }) => ({ itemCode }));
+  const sample = sampleChanges(db, request);
+  modifiedObjects.push(...sample.modified);
+  deletedObjects.push(...sample.deleted);
   if (modifiedObjects.length === 0 && deletedObjects.length === 0) return [];
   return [{ code: 1, object: { modifiedObjects, deletedObjects } }];
 }
@@ -62,7 +62,7 @@ function buildEntry(db: Database, item: ItemRow, self: MemberRow, since: number)
     picture: picturesOf(db, itemCode),
     config: toConfig(item, settings, members, viewer),
     users: {
-      modifiedObjects: members.filter((member) => member.rev > known && isShown(member, viewer)).map(toEntry(settings, item)),
+      modifiedObjects: members.filter((member) => member.rev > known && isShown(member, viewer)).map(toMemberEntry(settings, item)),
       deletedObjects: members
         .filter((member) => member.rev > known && member.isKnown && !isShown(member, viewer))
         .map(({ userCode }) => ({ userCode })),
@@ -88,73 +88,16 @@ function buildEntry(db: Database, item: ItemRow, self: MemberRow, since: number)
   };
 }
 
-interface NamedMember extends MemberRow {
-  name: string;
-  picture: string | null;
-  /** The reader's client has heard of this person. */
-  isKnown: 0 | 1;
-}
-
-/** Everybody who ever had to do with an item. */
-function listMembers(db: Database, itemCode: number, readerCode: number): NamedMember[] {
-  const sql = `SELECT members.*, name, picture, acquaintances.userCode IS NOT NULL AS isKnown
-    FROM members JOIN users USING (userCode)
-    LEFT JOIN acquaintances ON acquaintances.userCode = ? AND otherCode = members.userCode
-    WHERE itemCode = ? ORDER BY memberCode`;
-  return db.all<NamedMember>(sql, readerCode, itemCode);
-}
-
-function isShown(member: MemberRow, viewer: Viewer): boolean {
-  return member.removed === 0 && viewer.knows(member.userCode);
-}
-
-function toEntry(settings: ItemSettings, item: ItemRow): (member: NamedMember) => MemberEntry {
-  const receivers = receiversOf(item, settings);
-  return (member) => ({
-    userCode: member.userCode,
-    name: member.name,
-    admin: toFlag(member.admin),
-    invitation_accepted: member.invitation_accepted === 1,
-    request_accepted: member.request_accepted === 1,
-    costsReceiver: receivers.includes(member.userCode) ? 1 : 0,
-    picture: member.picture,
-    online: 0,
-    objectDirty: true,
-    messages: null,
-  });
-}
-
-function toConfig(item: ItemRow, settings: ItemSettings, members: MemberRow[], viewer: Viewer): ItemSetting[] {
-  const admins = members.filter((member) => member.admin === 1 && member.removed === 0);
-  const values = {
-    ...settings,
-    itemAdmins: admins.map(({ userCode }) => userCode),
-    valuePricePerReceiver: viewer.countable(receiversOf(item, settings)),
-    itemLocation: item.lat === null ? [] : [item.lat, item.lng],
-  };
-  return Object.entries(values).map(([name, value]) => ({ name, value }) as ItemSetting);
-}
-
-function picturesOf(db: Database, itemCode: number): ItemPictures | null {
-  const sql = 'SELECT pictureId, reference, displayPic FROM itemPictures WHERE itemCode = ? ORDER BY pictureId';
-  const rows = db.all<{ pictureId: number; reference: string; displayPic: Flag }>(sql, itemCode);
-  if (rows.length === 0) return null;
-  return {
-    displayPic: rows.find(({ displayPic }) => displayPic === 1)?.reference ?? '',
-    object: rows.map((row) => ({ ...row, pictureId: String(row.pictureId) })),
-  };
-}
-
 function toLocation(db: Database, item: ItemRow, viewer: Viewer): Omit<LocationNode, 'objectMovement'> {
   const sql = 'SELECT * FROM places WHERE itemCode = ? ORDER BY placeCode DESC LIMIT ?';
   const places = viewer.isMember ? db.all<PlaceRow>(sql, item.itemCode, PLACES) : [];
   return {
     objectDirty: true,
-    object: item.lat === null || item.lng === null ? null : toPosition({ lat: item.lat, lng: item.lng }),
+    object: toPosition(item),
     objectHist: places.map(({ userCode, createTime, ...place }) => ({
       userCode: viewer.nameable(userCode),
       createTime: serverTime(createTime),
-      latLng: toPosition(place),
+      latLng: toPosition(place)!,
     })),
   };
 }
@@ -164,10 +107,6 @@ interface PlaceRow {
   lat: number;
   lng: number;
   createTime: number;
-}
-
-function toPosition({ lat, lng }: { lat: number; lng: number }): ItemPosition {
-  return { itemLocationLat: lat, itemLocationLng: lng };
 }
 
 /** Without a running trip in it, a changed node ends the one that the client shows. */
@@ -197,11 +136,6 @@ function toActiveTracking(db: Database, trip: MovementRow, viewer: Viewer, withT
   };
 }
 
-function toTags(tags: ItemSettings['itemTags']): Pick<ItemEntry, 'tag1' | 'tag2' | 'tag3' | 'tag4' | 'tag5'> {
-  const [tag1 = '', tag2 = '', tag3 = '', tag4 = '', tag5 = ''] = tags;
-  return { tag1, tag2, tag3, tag4, tag5 };
-}
-
-function toFlag(value: number): Flag {
-  return value === 1 ? 1 : 0;
+function isShown(member: MemberRow, viewer: Viewer): boolean {
+  return member.removed === 0 && viewer.knows(member.userCode);
 }

@@ -59,6 +59,26 @@ export function introduceMembers(db: Database, itemCode: number, changed: readon
   });
 }
 
+/** Makes administrators of exactly these members. */
+export function setAdmins(db: Database, itemCode: number, userCodes: readonly number[]): void {
+  db.change((rev) => {
+    const sql = 'SELECT * FROM members WHERE itemCode = ? AND removed = 0 AND request_accepted = 1';
+    const members = db.all<MemberRow>(sql, itemCode);
+    const changed = members.filter(({ admin, userCode }) => (admin === 1) !== userCodes.includes(userCode));
+    for (const { admin, memberCode } of changed) {
+      const update = "UPDATE members SET admin = ?, adminThroughGroup = 0, rev = ?, viewRev = ? WHERE memberCode = ?";
+      db.run(update, 1 - admin, rev, rev, memberCode);
+    }
+    if (changed.length === 0) return;
+    noteChange(db, itemCode, rev);
+    introduceMembers(
+      db,
+      itemCode,
+      changed.map(({ userCode }) => userCode),
+    );
+  });
+}
+
 /** Takes somebody out of an item. What he has entered so far stays, what would have come from him doesn't come. */
 export function unlinkMember(db: Database, item: ItemRow, userCode: number, banned = false): void {
   const { itemCode } = item;

@@ -1,7 +1,13 @@
-import type { Database } from '../database.ts';
+import { Refused } from '../calls.ts';
+import { ADDED } from '../chat/cards.ts';
+import { type Database, seconds } from '../database.ts';
+import { type Membership, noteChange } from './item.ts';
 import type { MovementRow } from './lists.ts';
+import { newMovement, raiseCounter, reportMovement } from './movements.ts';
+import { inUnitOf } from './settings.ts';
 
 export interface TrackPoint {
+  id: number;
   lat: number;
   lng: number;
 }
@@ -11,12 +17,85 @@ export function getTrip(db: Database, itemCode: number): MovementRow | undefined
   return db.get<MovementRow>('SELECT * FROM movements WHERE itemCode = ? AND tracking = 1', itemCode);
 }
 
-export function listTrack(db: Database, movementCode: number): TrackPoint[] {
-  return db.all<TrackPoint>('SELECT lat, lng FROM trackPoints WHERE movementCode = ? ORDER BY id', movementCode);
+export function listTrack(db: Database, movementCode: number): Omit<TrackPoint, 'id'>[] {
+  const sql = 'SELECT lat, lng FROM trackPoints WHERE movementCode = ? ORDER BY id';
+  return db.all<TrackPoint>(sql, movementCode);
 }
 
-/** Adds points to a track. A point that comes twice is kept once. */
-export function addTrack(db: Database, movementCode: number, points: (TrackPoint & { id: number })[]): void {
-  const sql = 'REPLACE INTO trackPoints VALUES (?, ?, ?, ?)';
-  for (const { id, lat, lng } of points) db.run(sql, movementCode, id, lat, lng);
+/** Begins to record a trip, and answers its code. There is one at a time. */
+export function startTrip(db: Database, membership: Membership, start: TrackPoint): number {
+  const { item, settings, member, isAnonymized } = membership;
+  if (!settings.hasMovement) throw new Refused();
+  return db.change((rev) => {
+    const running = getTrip(db, item.itemCode);
+    if (running && running.userCode !== member.userCode) {
+      throw new Refused({ trackingAlreadyActive: [{ userCode: isAnonymized ? 0 : running.userCode }] });
+    }
+    // His client has lost the one before.
+    if (running) db.run('DELETE FROM movements WHERE movementCode = ?', running.movementCode);
+    const trip = { ...newMovement(item, member.userCode), tracking: 1, distance: 0, info: '' };
+    const movementCode = db.insert('movements', { ...trip, split: JSON.stringify([member.userCode]) });
+    addPoints(db, movementCode, [start]);
+    noteChange(db, item.itemCode, rev, 'tracking');
+    return movementCode;
+  });
+}
+
+/** What has been recorded of a trip since the last time. The last points may come when it has ended. */
+export function continueTrip(
+  db: Database,
+  userCode: number,
+  trip: { itemCode: number; movementCode: number; distance: number },
+  points: readonly TrackPoint[],
+): void {
+  const sql = 'SELECT * FROM movements WHERE movementCode = ? AND itemCode = ? AND userCode = ?';
+  const stored = db.get<MovementRow>(sql, trip.movementCode, trip.itemCode, userCode);
+  if (!stored) return;
+  db.change((rev) => {
+    addPoints(db, trip.movementCode, points);
+    if (stored.tracking) {
+      db.run('UPDATE movements SET distance = ? WHERE movementCode = ?', trip.distance, trip.movementCode);
+    }
+    noteChange(db, trip.itemCode, rev, stored.tracking ? 'track' : 'movement');
+  });
+}
+
+/** Ends a trip and keeps it as an entry, or drops it. One that has ended already stays as it is. */
+export function finishTrip(
+  db: Database,
+  membership: Membership,
+  movementCode: number,
+  kilometres: number,
+  isKept: boolean,
+): void {
+  const { item, settings, member } = membership;
+  const trip = getTrip(db, item.itemCode);
+  if (trip?.movementCode !== movementCode || trip.userCode !== member.userCode) return;
+  const distance = Math.round(inUnitOf(settings, kilometres) * 100) / 100;
+  if (!isKept || distance <= 0) {
+    discardTrip(db, item.itemCode, member.userCode);
+    return;
+  }
+  db.change((rev) => {
+    noteChange(db, item.itemCode, rev, 'tracking');
+    reportMovement(db, membership, ADDED, undefined, () => {
+      const sql = `UPDATE movements SET tracking = 0, distance = ?, createTime = ?, modifyTime = ?
+        WHERE movementCode = ?`;
+      db.run(sql, distance, seconds(), seconds(), movementCode);
+      if (settings.hasMovementCounter) raiseCounter(db, item.itemCode, distance);
+      return movementCode;
+    });
+  });
+}
+
+export function discardTrip(db: Database, itemCode: number, userCode: number): void {
+  const sql = 'DELETE FROM movements WHERE itemCode = ? AND userCode = ? AND tracking = 1';
+  db.change((rev) => {
+    if (db.run(sql, itemCode, userCode) > 0) noteChange(db, itemCode, rev, 'tracking');
+  });
+}
+
+/** A point that comes twice is kept once. */
+function addPoints(db: Database, movementCode: number, points: readonly TrackPoint[]): void {
+  for (const { id, lat, lng } of points) db.run('REPLACE INTO trackPoints VALUES (?, ?, ?, ?)', movementCode, id, lat, lng);
 }

@@ -7,9 +7,17 @@ import { controlOf, isControl } from './taps.ts';
  */
 let isUnwanted = false;
 
-/** Until the next touch. */
+/** Of the touch that is going on or has just ended. */
 export function keepClickAway(): void {
   isUnwanted = true;
+}
+
+export function letClickCome(): void {
+  isUnwanted = false;
+}
+
+function onPointerDown({ isPrimary }: PointerEvent): void {
+  if (isPrimary) letClickCome();
 }
 
 function stopUnwanted(event: MouseEvent): void {
@@ -37,7 +45,7 @@ function onDragStart(event: Event): void {
 }
 
 if (typeof document !== 'undefined') {
-  document.addEventListener('pointerdown', () => (isUnwanted = false), { capture: true });
+  document.addEventListener('pointerdown', onPointerDown, { capture: true });
   for (const name of ['mousedown', 'mouseup', 'click'] as const) {
     document.addEventListener(name, stopUnwanted, { capture: true });
   }

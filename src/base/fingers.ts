@@ -1,4 +1,4 @@
-import { keepClickAway } from './browser-clicks.ts';
+import { keepClickAway, letClickCome } from './browser-clicks.ts';
 import { type Finger, GestureEvent, type GestureName } from './gesture-event.ts';
 import { Taps } from './taps.ts';
 
@@ -77,6 +77,7 @@ class Touch {
 
   private take(): void {
     this.isTaken = true;
+    keepClickAway();
     this.taps?.cancel();
     // Otherwise the browser drops the rest of the touch when the row under the finger is drawn anew.
     if (this.event.isTrusted && this.event.pointerType !== 'mouse')
@@ -99,7 +100,6 @@ class Touch {
     this.stepY = 0;
     if (!this.isOver) this.send('fingerup');
     // Whoever heard that may have ended all gestures.
-    if (this.isOver || this.isTaken) keepClickAway();
     if (this.isOver) return;
     this.isOver = true;
     if (this.taps?.end(event.timeStamp)) keepClickAway();
@@ -109,6 +109,7 @@ class Touch {
   cancel(): void {
     if (this.isOver) return;
     this.isOver = true;
+    keepClickAway();
     this.send('fingerup', { cancelled: true });
     this.taps?.cancel();
     this.endDrag(true);
@@ -229,6 +230,7 @@ function forgetLostTouches(): void {
   cancelGestures();
   touches.clear();
   leader = undefined;
+  letClickCome();
 }
 
 function onMove(event: PointerEvent): void {
@@ -245,12 +247,8 @@ function release(event: PointerEvent, cancelled: boolean): void {
   if (leader === touch) leader = undefined;
   const ended = pinch?.has(touch) ? pinch : undefined;
   if (ended) pinch = undefined;
-  if (cancelled) {
-    keepClickAway();
-    touch.cancel();
-  } else {
-    touch.end(event);
-  }
+  if (cancelled) touch.cancel();
+  else touch.end(event);
   ended?.end(touch, cancelled);
 }
 

@@ -66,7 +66,7 @@ test.each([
 });
 
 test('a finger that rests until the mask has gone touches nothing below it', async () => {
-  create({ modal: true, hideOnMaskTap: true }).show();
+  create({ modal: true, hideOnMaskTap: true, x: 0, y: 200 }).show();
   const mask = document.querySelector('.x-mask') as Element;
   await vi.waitFor(() => expect(mask.className).toContain('fadeInLoading'));
   await touch([middle(target)]);

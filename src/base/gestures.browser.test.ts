@@ -210,3 +210,19 @@ test('with the mouse, a control is tapped, a field keeps its text selection, and
   expect(location.hash).toBe('');
   expect(log).not.toContain('drag in a field');
 });
+
+test("a touch whose end got lost doesn't spoil the next one", async () => {
+  const link = document.createElement('a');
+  link.href = '#followed';
+  link.textContent = 'A link';
+  control.append(link);
+  record('');
+  // What asks the user something, or takes the finger over, keeps the end from the page.
+  window.addEventListener('pointerup', (event) => event.stopImmediatePropagation(), { capture: true, once: true });
+  for (let count = 0; count < 2; count++) {
+    await swipe([105, 110]);
+    await vi.waitFor(() => expect(location.hash).toBe('#followed'));
+    location.hash = '';
+  }
+  expect(log.join(' ')).toBe(`tapstart tapcancel ${TAP}`);
+});

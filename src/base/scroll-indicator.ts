@@ -2,7 +2,7 @@ import './scroll-indicator.css';
 import { cssTranslate } from './dom.ts';
 import type { GestureEvent } from './gestures.ts';
 import { Observable } from './observable.ts';
-import type { ScrolledAxis } from './scroller.ts';
+import type { ScrolledAxis } from './scroll-area.ts';
 
 export interface IndicatorConfig {
   /** The look: "dark", or "light" for dark ground. */

@@ -77,12 +77,13 @@ function isMouse({ event }: GestureEvent): boolean {
 }
 
 /** A text field lets the browser scroll it by finger. Where it has nothing to scroll, the finger stays ours. */
-function keepPanning({ container }: Scroller, signal: AbortSignal): void {
-  let start: Point | undefined;
+function keepPanning(scroller: Scroller, signal: AbortSignal): void {
+  const { container } = scroller;
+  let start: Touch | undefined;
   container.addEventListener(
     'touchstart',
     ({ touches }) => {
-      start = touches.length === 1 && touches[0] ? { x: touches[0].clientX, y: touches[0].clientY } : undefined;
+      start = touches[0];
     },
     { signal, passive: true },
   );
@@ -91,9 +92,9 @@ function keepPanning({ container }: Scroller, signal: AbortSignal): void {
     (event) => {
       const [touch] = event.touches;
       if (!start || !touch || !event.cancelable) return;
-      const { x, y } = start;
-      if (!scrollsNatively(event.target as Element, container, x - touch.clientX, y - touch.clientY))
-        event.preventDefault();
+      const x = start.clientX - touch.clientX;
+      const y = start.clientY - touch.clientY;
+      if (scroller.isDragging || !scrollsNatively(event.target as Element, container, x, y)) event.preventDefault();
     },
     { signal, passive: false },
   );

@@ -26,6 +26,7 @@ export class ScrollView {
     const { useIndicators = true, indicatorConfig, indicatorMargin = 4, ...scrollerConfig } = config;
     this.margin = indicatorMargin;
     this.scroller = new Scroller(content, scrollerConfig);
+    this.scroller.own(() => this.destroyScrollView());
     listenToInput(this.scroller);
     for (const type of ['vertical', 'horizontal'] as const) {
       const isWanted = useIndicators === true || useIndicators === type;
@@ -124,6 +125,5 @@ export class ScrollView {
 
   destroy(): void {
     this.scroller.destroy();
-    this.destroyScrollView();
   }
 }

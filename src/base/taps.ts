@@ -142,8 +142,9 @@ const lastTaps = new Map<TapFamily, { target: Element; time: number; singleFrom:
 /** A tap without a finger: it can't stray, be held or be doubled. Answers like `end`. */
 export function tapAtOnce(send: Send): boolean {
   return FAMILIES.map(({ suffix }) => {
-    const tap = send(`tap${suffix}`);
-    return tap.stopped ? tap.defaultPrevented : tap.defaultPrevented || send(`singletap${suffix}`).defaultPrevented;
+    const events = [send(`tap${suffix}`)];
+    if (!events[0]?.stopped) events.push(send(`singletap${suffix}`));
+    return events.some((event) => event.defaultPrevented);
   }).includes(true);
 }
 

@@ -1,6 +1,6 @@
 import { now } from '../base/clock.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
-import { dispatch, isRegistered, lookup } from '../base/registry.ts';
+import { dispatch, lookup, registered } from '../base/registry.ts';
 import { alert } from './alert.ts';
 import { App } from './app.ts';
 import { device } from './device/device.ts';
@@ -56,7 +56,7 @@ export function onOnline(): void {
     if (App.config.hasConnection) return;
     App.config.hasConnection = true;
     if (App.config.firstScreenChosen && !App.config.pausing) onResume();
-    if (isRegistered('MapHelper')) lookup('MapHelper').loadMaps();
+    registered('MapHelper')?.loadMaps();
     dispatch({ controller: 'controllerInstructions', action: 'hideMessage', id: OFFLINE_MESSAGE });
     App.fireEvent('online');
     sendEventTracking({ page: 'online', type: 10 });
@@ -107,7 +107,7 @@ function synchronizeAfterResume(): void {
     callbackFunction: ({ success, code }) => {
       const { hasConnection, appStatus } = App.config;
       const refused = !success && code === 0 && hasConnection && appStatus === 2;
-      if (refused) dispatch({ controller: 'controllerApp', action: 'logout' });
+      if (refused) dispatch({ controller: 'controllerApp', action: 'logout', forced: true });
       App.config.resuming = false;
       App.fireEvent('initializeServerDone', success, 'resume');
       if (success) sendEventTracking({ page: 'resume', type: 10 });

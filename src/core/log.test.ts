@@ -16,6 +16,7 @@ import {
 } from './log.ts';
 import { MemoryStorage } from './memory-storage.ts';
 import type { ServerRequest } from './neighbours.ts';
+import { maskSecrets } from './secrets.ts';
 
 let requests: ServerRequest[] = [];
 const answer = (success: boolean): void => requests.at(-1)?.callbackFunction?.({ success });
@@ -144,6 +145,13 @@ describe('secrets', () => {
   ])('%s', (line) => {
     expect(logInfo(line)).not.toMatch(secrets);
     expect(logInfo(line)).toMatch(/end$|\*\*\*"?$/);
+  });
+
+  test('an answer of any length passes at once', () => {
+    const long = ['a.', 'http://', 'password', 'pw  ', 'pw:\\"'].map((part) => part.repeat(50_000)).join('\n');
+    const start = performance.now();
+    maskSecrets(long);
+    expect(performance.now() - start).toBeLessThan(1000);
   });
 
   test('what only looks similar stays', () => {

@@ -69,6 +69,7 @@ test.each([
   [5.5, [5, '50']],
   [7, [7, '00']],
   [0.05, [0, '05']],
+  [1.005, [1, '01']],
   [Number.NaN, [0, '00']],
 ])('splits %d', (value, expected) => {
   expect(getSplitValue(value)).toEqual(expected);

@@ -46,9 +46,10 @@ function writeAmount(value: number, decimals: number, marks: { decimal: string; 
 
 /** The whole part of an amount and its cents, two digits. */
 export function getSplitValue(value: number | string): [whole: number, cents: string] {
-  const hundredths = Math.round(toNumber(value) * 100);
-  if (!Number.isFinite(hundredths)) return [0, '00'];
-  return [Math.trunc(hundredths / 100), String(Math.abs(hundredths % 100)).padStart(2, '0')];
+  const number = toNumber(value);
+  if (!Number.isFinite(number)) return [0, '00'];
+  const [whole, cents] = writeNumber(number, 2, { decimal: '.', thousands: '' }).split('.');
+  return [Number(whole), cents as string];
 }
 
 export interface SplitOptions {

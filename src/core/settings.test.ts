@@ -42,7 +42,7 @@ test('a hint is shown once, and only to those who want hints unless it is forced
   expect([getDemoConfig('second'), getDemoConfig('second', '3.1', 'new')]).toEqual([true, false]);
   expect([getDemoConfig('third', '3.0', 'new'), getDemoConfig('third', undefined, true)]).toEqual([true, false]);
   App.config.userConfig = { ...user };
-  MandantConfig.setConfig('hasHints', 0);
+  MandantConfig.initConfig({ hasHints: 0 });
   expect([getDemoConfig('fourth'), getDemoConfig('fourth', undefined, true)]).toEqual([true, false]);
 });
 

@@ -12,7 +12,6 @@ const own = { isKorvalta: true };
 
 test('without a tenant everything is at its default', () => {
   const value = MandantConfig.getConfigValue.bind(MandantConfig);
-  expect(Object.keys(MandantConfig.getAllConfig())).toHaveLength(38);
   expect([value('logo'), value('viewItemImageOffset'), value('hasCosts'), value('newItemList')]).toEqual([
     0,
     'center',

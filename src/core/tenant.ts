@@ -1,67 +1,116 @@
 import { sameCode } from '../base/code.ts';
 import { App, page, type TenantObject } from './app.ts';
-import { ConfigStore, type SettingName } from './config-store.ts';
 import { logError } from './log.ts';
 
-const on = (code: number, dependency?: string) => ({ code, type: 'bool', initial: 1, dependency }) as const;
-const off = (code: number) => ({ code, type: 'bool', initial: 0 }) as const;
+interface Definition {
+  type: keyof Values;
+  initial: unknown;
+  /** The setting that switches this one off. */
+  dependency?: string;
+}
+
+const on = { type: 'bool', initial: 1 } as const;
+const off = { type: 'bool', initial: 0 } as const;
+const onWithBookings = { ...on, dependency: 'hasBookings' } as const;
 
 /** What an organisation can switch for its members. */
 const tenantSettings = {
-  mandantCode: { code: -1, type: 'int', initial: -1 },
-  mandantAdmins: { code: -2, type: 'array', initial: [] },
+  mandantCode: { type: 'int', initial: -1 },
+  mandantAdmins: { type: 'array', initial: [] },
   /** The service's own configuration rather than a tenant's. */
-  isKorvalta: on(-3),
-  isIsolated: off(38),
-  hasItemSearch: on(40),
-  hasCosts: on(20),
-  hasLocation: on(13),
-  hasMyPerformance: on(43),
-  hasCategories: on(44),
-  newItemList: { code: 45, type: 'array', initial: [] },
-  hasChangeOwner: on(46),
-  hasLogout: on(47),
-  hasUserGroups: on(48),
-  hasBookingSplit: on(49),
-  title: { code: 50, type: 'string', initial: '' },
-  logo: { code: 51, type: 'string', initial: '' },
-  defaultLang: { code: 52, type: 'string', initial: 'en' },
-  hasPositionUniversal: off(53),
-  hasBookings: on(9),
-  canBookingBeChanged: on(55, 'hasBookings'),
-  canBookingRepeatBeChanged: on(56, 'hasBookings'),
-  hasBookingBlockingTimes: on(57, 'hasBookings'),
-  canMandantItemBeDeleted: on(58),
-  hasItemReset: on(59),
-  viewItemImageOffset: { code: 60, type: 'string', initial: 'center' },
-  hasHints: on(61),
-  hasProfileAccount: on(62),
-  hasProfileKorvalta: on(63),
-  canChangeNotificationEmail: on(64),
-  hasBookingsRepeat: on(10),
-  isBookOnBookingNotClosedAllowed: on(41),
-  isBookingAutoClose: on(42),
-  viewportFullSize: off(97),
-  hasWhatsAppInvitation: on(103),
-  isBooking24h: off(101),
-  hasNotes: on(11),
-  isAnonymized: off(8),
-  canUsersCreateItems: on(107),
-} as const;
+  isKorvalta: on,
+  isIsolated: off,
+  hasItemSearch: on,
+  hasCosts: on,
+  hasLocation: on,
+  hasMyPerformance: on,
+  hasCategories: on,
+  newItemList: { type: 'array', initial: [] },
+  hasChangeOwner: on,
+  hasLogout: on,
+  hasUserGroups: on,
+  hasBookingSplit: on,
+  title: { type: 'string', initial: '' },
+  logo: { type: 'string', initial: '' },
+  defaultLang: { type: 'string', initial: 'en' },
+  hasPositionUniversal: off,
+  hasBookings: on,
+  canBookingBeChanged: onWithBookings,
+  canBookingRepeatBeChanged: onWithBookings,
+  hasBookingBlockingTimes: onWithBookings,
+  canMandantItemBeDeleted: on,
+  hasItemReset: on,
+  viewItemImageOffset: { type: 'string', initial: 'center' },
+  hasHints: on,
+  hasProfileAccount: on,
+  hasProfileKorvalta: on,
+  canChangeNotificationEmail: on,
+  hasBookingsRepeat: on,
+  isBookOnBookingNotClosedAllowed: on,
+  isBookingAutoClose: on,
+  viewportFullSize: off,
+  hasWhatsAppInvitation: on,
+  isBooking24h: off,
+  hasNotes: on,
+  isAnonymized: off,
+  canUsersCreateItems: on,
+} as const satisfies Record<string, Definition>;
+const names = Object.keys(tenantSettings) as (keyof typeof tenantSettings)[];
 
-type TenantSettings = typeof tenantSettings;
-export type TenantSettingName = SettingName<TenantSettings>;
+type Settings = typeof tenantSettings;
+export type TenantSettingName = keyof Settings;
+interface Values {
+  /** 0 or 1. */
+  bool: number;
+  int: number;
+  string: string | number;
+  array: unknown[];
+}
+type ValueOf<N extends TenantSettingName> = Values[Settings[N]['type']];
 
-class TenantConfig extends ConfigStore<TenantSettings> {
+export interface TenantSetting<V = unknown> {
+  readonly dependencyCode: string;
+  value: V;
+  /** No tenant has set it. */
+  isDefault: boolean;
+}
+
+class TenantConfig {
+  private settings = new Map<string, TenantSetting>();
+
   constructor() {
-    super(tenantSettings);
+    this.reset();
+  }
+
+  /** Everything at its default, as without a tenant. */
+  reset(): void {
+    for (const name of names) {
+      const { dependency = '' } = tenantSettings[name] as Definition;
+      this.settings.set(name, { dependencyCode: dependency, value: getDefault(name), isDefault: true });
+    }
+  }
+
+  /** For the log-out: until the next user is known, there are no settings. */
+  removeAll(): void {
+    this.settings.clear();
+  }
+
+  get isEmpty(): boolean {
+    return this.settings.size === 0;
+  }
+
+  /** With `withDependency` a setting that another one switches off is answered by that other one. */
+  getConfig<N extends TenantSettingName>(name: N, withDependency = false): TenantSetting<ValueOf<N>> | null {
+    const setting = this.settings.get(name);
+    const master = withDependency && setting?.dependencyCode ? this.settings.get(setting.dependencyCode) : undefined;
+    return ((master?.value === 0 ? master : setting) as TenantSetting<ValueOf<N>> | undefined) ?? null;
   }
 
   /**
    * The value of a setting. With `onlyIfSet` only a tenant's own value counts, which also wins over an item's setting
    * of the same name.
    */
-  getConfigValue<N extends TenantSettingName>(name: N, onlyIfSet = false) {
+  getConfigValue<N extends TenantSettingName>(name: N, onlyIfSet = false): ValueOf<N> | null {
     const setting = this.getConfig(name, true);
     return !setting || (onlyIfSet && setting.isDefault) ? null : setting.value;
   }
@@ -69,13 +118,25 @@ class TenantConfig extends ConfigStore<TenantSettings> {
   /** Takes a tenant's settings; those that it doesn't name go back to their defaults. */
   initConfig(tenant: TenantObject): void {
     if (this.isEmpty) this.reset();
-    for (const name of Object.keys(tenantSettings) as TenantSettingName[]) {
-      const { initial } = tenantSettings[name];
-      this.setConfig(name, name in tenant ? tenant[name] : initial || 0, true);
-      const setting = this.getConfig(name);
-      if (setting && tenant[name]) setting.isDefault = false;
+    for (const name of names) {
+      const setting = this.settings.get(name) as TenantSetting;
+      const given = tenant[name];
+      setting.value = name in tenant ? convert(tenantSettings[name].type, given) : getDefault(name);
+      if (given && given !== '0') setting.isDefault = false;
     }
   }
+}
+
+function getDefault(name: TenantSettingName): unknown {
+  return tenantSettings[name].initial || 0;
+}
+
+function convert(type: keyof Values, value: unknown): unknown {
+  if (type === 'bool') return !value || Number(value) === 0 ? 0 : 1;
+  if (type === 'int') return Number(value);
+  if (type === 'string') return value;
+  if (Array.isArray(value)) return value;
+  return typeof value === 'string' && value ? value.split(',') : [];
 }
 
 export const MandantConfig = new TenantConfig();

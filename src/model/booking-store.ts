@@ -1,79 +1,42 @@
 import { now } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { sortBy } from '../base/collection.ts';
-import { type BookedHours, type BookedTime, sumBookedHours } from './booked-hours.ts';
+import { AllBookings, getLatestOccurrences } from './begun-occurrences.ts';
+import { type BookedHours, sumBookedHours } from './booked-hours.ts';
 import { BLOCKED, ModelShares } from './booking.ts';
 import { type Availability, findConflicts } from './booking-conflicts.ts';
 import { BookingTimeline, isOrdinary, type Placed } from './booking-timeline.ts';
 import { ItemStore, type ItemStoreConfig } from './item-store.ts';
-import { type Occurrence, RepeatRule } from './repeat-rule.ts';
 
 /** Among bookings that end together a balance record comes first, then blocked time. */
 const ORDER = [{ property: 'toDate' }, { property: 'bookingType', direction: 'DESC' }] as const;
 
 export type BookingFilter = (record: ModelShares) => boolean;
 
-/** A booking's own time, or that of an occurrence which has no record yet. */
-interface StoredTime extends BookedTime {
-  occurrence?: Occurrence;
-}
-
 /**
  * An item's bookings. Beside each repeating booking that has begun stand records for its later occurrences up to
  * now, and for the next one; they are as old as the last load.
  */
 export class ItemStoreBooking extends ItemStore<ModelShares> {
-  private loadTime = 0;
+  private all = new AllBookings([], 0);
   private lastTimeline?: BookingTimeline;
-  private lastTimes?: readonly StoredTime[];
-  private withPast?: readonly ModelShares[];
 
   constructor(config: ItemStoreConfig = {}) {
     super(ModelShares, ORDER, config);
     if (config.data) this.updateData(config.data);
   }
 
-  /** Occurrences that are over get their records when somebody asks for all bookings: there may be thousands. */
   protected override complete(records: readonly ModelShares[]): readonly ModelShares[] {
-    this.loadTime = now();
+    const time = now();
+    const ghosts = records.flatMap((record) => getLatestOccurrences(record, time));
+    const listed = ghosts.length > 0 ? sortBy([...records, ...ghosts], this.sorters) : records;
+    this.all = new AllBookings(listed, time);
     this.lastTimeline = undefined;
-    this.lastTimes = undefined;
-    this.withPast = undefined;
-    const ghosts = records
-      .filter((record) => this.hasBegun(record))
-      .flatMap((series) => getLatestOccurrences(series, this.loadTime));
-    return ghosts.length > 0 ? sortBy([...records, ...ghosts], this.sorters) : records;
-  }
-
-  private hasBegun(record: ModelShares): boolean {
-    return record.isInterval() && Number(record.data.fromDate) <= this.loadTime;
+    return listed;
   }
 
   override get items(): readonly ModelShares[] {
-    this.withPast ??= this.times.map(({ record, occurrence }) =>
-      occurrence ? record.getOccurrence(occurrence) : record,
-    );
-    return this.withPast;
-  }
-
-  /** The times of all bookings, past occurrences included, in the order of `items`. */
-  private get times(): readonly StoredTime[] {
-    this.lastTimes ??= this.findTimes();
-    return this.lastTimes;
-  }
-
-  private findTimes(): StoredTime[] {
-    const times: StoredTime[] = this.records.map((record) => {
-      const { fromDate, toDate } = record.data;
-      return { record, from: Number(fromDate), to: Number(toDate) };
-    });
-    const past = this.rawData
-      .filter((record) => this.hasBegun(record))
-      .flatMap((series) => getPastTimes(series, this.loadTime));
-    if (past.length === 0) return times;
-    return [...times, ...past].sort(
-      (first, second) => first.to - second.to || second.record.data.bookingType - first.record.data.bookingType,
-    );
+    return this.all.records;
   }
 
   private get timeline(): BookingTimeline {
@@ -93,8 +56,7 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
     const found: Placed[] = [];
     let hasLater = false;
     for (const { record, place } of this.timeline.series) {
-      const { interval_end } = record.data;
-      if ((interval_end && interval_end < from) || !filter(record)) continue;
+      if (!filter(record)) continue;
       const entries = record.getEntryBetween(from, to);
       if (Array.isArray(entries)) found.push(...entries.map((entry) => ({ record: entry, place })));
       else hasLater ||= entries === true;
@@ -155,7 +117,8 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
   }
 
   getBookingsPerPersonAsObject(): BookedHours {
-    return sumBookedHours(this.times, (place) => this.items[place] as ModelShares);
+    const { all } = this;
+    return sumBookedHours(all.times, (place) => all.records[place] as ModelShares);
   }
 
   /** Of a series it's the stored booking. */
@@ -186,24 +149,4 @@ function inOrderOfStart(entries: Placed[]): ModelShares[] {
   return entries
     .sort((first, second) => start(first) - start(second) || first.place - second.place)
     .map(({ record }) => record);
-}
-
-/** Later occurrences of a series that were over at a time. */
-function getPastTimes(record: ModelShares, time: number): StoredTime[] {
-  const past: StoredTime[] = [];
-  for (const occurrence of RepeatRule.of(record.data).since(Number.NEGATIVE_INFINITY)) {
-    if (occurrence.to >= time) break;
-    if (occurrence.index > 0) past.push({ record, occurrence, from: occurrence.from, to: occurrence.to });
-  }
-  return past;
-}
-
-/** Records for the later occurrences of a series that had begun at a time and weren't over, and for the next one. */
-function getLatestOccurrences(series: ModelShares, time: number): ModelShares[] {
-  const latest: ModelShares[] = [];
-  for (const occurrence of RepeatRule.of(series.data).since(time - 1)) {
-    if (occurrence.index > 0) latest.push(series.getOccurrence(occurrence));
-    if (occurrence.from > time) break;
-  }
-  return latest;
 }

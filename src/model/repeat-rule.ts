@@ -76,7 +76,7 @@ export class RepeatRule {
     const passed = Math.floor((this.clock.read(time) - this.shown.to) / this.step) - 1;
     for (let index = Math.max(0, passed || 0); ; index++) {
       const occurrence = this.at(index);
-      if (!(occurrence.from < this.until)) return;
+      if (index > 0 && !(occurrence.from < this.until)) return;
       if (!(occurrence.from < time && occurrence.to <= time)) yield occurrence;
     }
   }

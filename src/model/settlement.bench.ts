@@ -17,9 +17,13 @@ for (const { items, perItem, series } of SIZES) {
     const household = rows.map((row) => new TestItem(row));
     const busy = new TestItem(makeRows(1, perItem, series / 10));
 
-    bench('load everything', () => {
-      for (const row of rows) new TestItem(row).getBookingsPerPersonAsObject();
-    });
+    bench(
+      'load everything',
+      () => {
+        for (const row of rows) new TestItem(row).getBookingsPerPersonAsObject();
+      },
+      { iterations: 5, warmupIterations: 2 },
+    );
     bench('one booking changed', () => {
       household[0]!.load({ bookings: rows[0]!.bookings });
     });

@@ -1,5 +1,5 @@
 import type { Anim } from '../base/animation.ts';
-import { dispatch, lookup, registered } from '../base/registry.ts';
+import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { hasView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App, type UserConfiguration } from '../core/app.ts';
@@ -140,3 +140,5 @@ function showHome(anim?: Anim): void {
     },
   });
 }
+
+register('startApp', { startApp });

@@ -54,8 +54,8 @@ export class Carousel extends PanelLifecycle {
     this.el.append(this.dots);
     this.listen(this.dots, 'tap', (event) => this.onIndicatorTap(event));
     this.listen(this.el, 'keydown', (event) => this.onKey(event));
-    this.listen(this.body, 'dragstart', (event) => this.onDrag(event));
-    this.listen(this.body, 'drag', (event) => this.onDrag(event));
+    this.listen(this.body, 'dragstart', (event) => this.onDragStart(event));
+    this.listen(this.body, 'drag', (event) => this.drag && this.onDrag(event));
     this.listen(this.body, 'dragend', (event) => this.onDragEnd(event));
     this.updateCardPositions(false);
   }
@@ -182,15 +182,17 @@ export class Carousel extends PanelLifecycle {
 
   // ------------------------------------------------------------------------------------------------- the user
 
-  private onDrag(event: GestureEvent): void {
+  private onDragStart(event: GestureEvent): void {
     const isSideways = Math.abs(event.deltaX) > Math.abs(event.deltaY);
-    if (!this.drag) {
-      const isOurs = this.draggable && this.items.length > 1 && isSideways === (this.direction === 'horizontal');
-      if (event.taken || !isOurs) return;
-      event.preventDefault();
-    }
+    const isOurs = this.draggable && this.items.length > 1 && isSideways === (this.direction === 'horizontal');
+    if (event.taken || !isOurs) return;
+    event.preventDefault();
+    this.onDrag(event);
+  }
+
+  private onDrag(event: GestureEvent): void {
     const distance = this.hold(this.direction === 'horizontal' ? event.deltaX : event.deltaY);
-    const { distance: before = 0, time = event.time - 1 } = this.drag ?? {};
+    const { distance: before = 0, time = event.time } = this.drag ?? {};
     this.drag = { distance, time: event.time, speed: (distance - before) / Math.max(1, event.time - time) };
     this.updateCardPositions(false);
   }

@@ -39,7 +39,7 @@ interface Block {
 }
 
 /** An even number, so that rows of two colours alternate across blocks. */
-const BLOCK_SIZE = 24;
+const BLOCK_SIZE = 12;
 
 /**
  * The rows of a list in the page. They stand in blocks; of a long list only the blocks near the visible part hold

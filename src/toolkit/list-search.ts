@@ -75,7 +75,7 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
   ) {
     const { cls = '', value = '', ui = 'gray' } = config;
     this.lastText = value;
-    this.field = SearchField.create({ cls: `x-field-search ${cls}`, value });
+    this.field = SearchField.create({ cls, value, onClear: () => this.onClear() });
     this.field.setEnabled(!config.fixedOnFocus);
     const cancel = Button.create({
       text: text('cancel'),
@@ -95,15 +95,12 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
   private listen(): void {
     const { field, config } = this;
     const { fireOnChange, hasSearchButton } = config;
-    field.addListener('input', () => this.onInput());
-    field.addListener('action', () => {
-      if (!fireOnChange) this.searchAnew();
-      field.blur();
-    });
+    field.addListener('keyup', () => this.onInput());
+    field.addListener('change', () => fireOnChange && this.searchAnew());
+    field.addListener('action', () => !fireOnChange && this.searchAnew());
     field.addListener('blur', () => {
       if (!fireOnChange && !hasSearchButton && !this.isShownInFullscreen) this.searchAnew();
     });
-    field.addListener('clear', () => this.onClear());
     this.bar.listen(field.el, 'tap', () => this.onFieldTap());
     // Whoever comes by keyboard begins to type.
     this.bar.listen(field.input, 'keydown', ({ key }) => {
@@ -121,11 +118,11 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
   }
 
   private onClear(): void {
-    const { onClearIconTap, onClearIconTapFocus } = this.config;
+    const { onClearIconTap, onClearIconTapFocus, fireOnChange } = this.config;
     if (onClearIconTapFocus !== false) this.field.focus();
     this.updateButton();
     if (onClearIconTap) onClearIconTap();
-    else if (this.config.fireOnChange) this.searchAnew();
+    else if (fireOnChange) this.searchAnew();
   }
 
   private updateButton(): void {

@@ -215,10 +215,12 @@ export class OptionRow extends Field {
     return this.setLabel(label);
   }
 
+  /** 0 and nothing take the bubble away. */
   setNewsIndicator(count: number | string): this {
+    const isEmpty = count === '' || Number(count) === 0;
     this.newsIndicator = count;
-    this.newsEl.textContent = String(count);
-    this.newsEl.parentElement?.classList.toggle('x-hidden-display', !Number(count) && !/\D/.test(String(count)));
+    this.newsEl.textContent = isEmpty ? '' : String(count);
+    this.newsEl.parentElement?.classList.toggle('x-hidden-display', isEmpty);
     return this;
   }
 

@@ -14,6 +14,7 @@ const LINE = 3;
  */
 export class ProgressLoader extends Component {
   override baseCls = 'ux-progressLoader';
+  override role = 'progressbar';
   /** Where it is going, a whole percentage. */
   value = 0;
   /** What it shows now. */
@@ -36,8 +37,6 @@ export class ProgressLoader extends Component {
 
   protected override initComponent(): void {
     super.initComponent();
-    this.role ||= 'progressbar';
-    this.el.setAttribute('role', this.role);
     const wrapper = document.createElement('div');
     wrapper.className = 'pie-wrapper canvas';
     this.label.className = 'label';
@@ -47,10 +46,13 @@ export class ProgressLoader extends Component {
     unit.textContent = this.postfix;
     this.label.append(this.number, unit);
     this.canvas.className = 'pieCANVAS left-sideCANVAS';
-    this.canvas.width = 2 * CENTRE;
-    this.canvas.height = 2 * CENTRE;
+    this.canvas.width = 2 * CENTRE * devicePixelRatio;
+    this.canvas.height = this.canvas.width;
+    this.canvas.getContext('2d')?.scale(devicePixelRatio, devicePixelRatio);
     wrapper.append(this.label, this.canvas);
     this.el.append(wrapper);
+    // Whoever covers a part of the page makes a new one each time.
+    if (this.floating) this.addListener('hide', () => this.destroy());
     this.endListening = this.listenTo(App, 'ProgressChanged', (percent) => this.onProgress(percent));
   }
 

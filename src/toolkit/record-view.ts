@@ -36,6 +36,7 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends Container {
   /** The content of a row. */
   itemTpl!: (data: R['data'], record: R) => Markup;
   itemCls = '';
+  /** Markup stands as it is, a text below the mark for an empty list. */
   emptyText: MarkupValue = '';
   /** The empty text waits until the store has been filled once. */
   deferEmptyText = true;
@@ -170,7 +171,7 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends Container {
     this.emptyEl = undefined;
     if (!visible || !this.emptyText) return;
     this.emptyEl = document.createElement('div');
-    this.emptyEl.className = 'emptyTextInList';
+    this.emptyEl.className = typeof this.emptyText === 'string' ? 'emptyTextInList' : '';
     setContent(this.emptyEl, this.emptyText);
     this.rows.el.after(this.emptyEl);
   }

@@ -107,6 +107,11 @@ export abstract class SliderBase extends Field {
     return this.thumbs[index];
   }
 
+  protected override afterLayout(): void {
+    super.afterLayout();
+    this.placeThumbs();
+  }
+
   /** Puts the thumbs where their values are. */
   protected placeThumbs(): void {
     if (this.track.clientWidth === 0) return;

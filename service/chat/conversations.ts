@@ -1,0 +1,95 @@
+import type { ChatMessage, Conversation } from '../../src/core/protocol.ts';
+import type { Database } from '../database.ts';
+import { getItem, type ItemRow, type MemberRow, settingsOf } from '../items/item.ts';
+import { picturesOf } from '../items/item-fields.ts';
+import { Viewer } from '../items/viewer.ts';
+import { serverTime } from '../times.ts';
+import { hideMembers } from './hidden-members.ts';
+import { channelOf, EVERYBODY } from './post.ts';
+
+/** A message, as the database keeps it. */
+export interface MessageRow {
+  chatCode: number;
+  channel: string;
+  fromUserCode: number;
+  fromUserName: string;
+  fromUserPicture: string | null;
+  text: string;
+  object: string | null;
+  createTime: number;
+  readRev: number | null;
+}
+
+/** A conversation as one of those who take part in it has it. */
+export interface ConversationRow {
+  userCode: number;
+  itemCode: number;
+  otherCode: number;
+  newest: number;
+  readUpTo: number;
+  joinRev: number;
+}
+
+/** Which messages of a conversation: those between two chat codes, or the newest of these. */
+export interface Range {
+  after?: number;
+  before?: number;
+  limit?: number;
+  /** The client has this one: it has just sent it. */
+  except?: number;
+}
+
+/** A conversation with some of its messages, newest first; none when there are none. */
+export function readConversation(db: Database, row: ConversationRow, range: Range): Conversation | undefined {
+  const { userCode, itemCode, otherCode } = row;
+  const item = itemCode > 0 ? getItem(db, itemCode) : undefined;
+  const isBoard = otherCode === EVERYBODY;
+  const viewer = item && isBoard ? findViewer(db, item, userCode) : undefined;
+  const { messages, hasMore } = findMessages(db, row, range, viewer);
+  if (messages.length === 0) return undefined;
+
+  const sql = 'SELECT name, picture FROM users WHERE userCode = ?';
+  const other = isBoard ? undefined : db.get<{ name: string; picture: string | null }>(sql, otherCode);
+  const unread = findMessages(db, row, { after: row.readUpTo }, viewer).messages;
+  return {
+    itemCode,
+    itemName: item?.name ?? '',
+    itemPicture: (item && picturesOf(db, itemCode)?.displayPic) ?? null,
+    toUserCode: otherCode,
+    toUserName: other?.name ?? '',
+    toUserPicture: other?.picture ?? null,
+    badges: unread.filter(({ fromUserCode }) => fromUserCode !== userCode).length,
+    hasMore,
+    // Who reads what in an item's conversation isn't told.
+    messages: messages.map((message) => toMessage(message, !isBoard && message.fromUserCode === userCode)),
+  };
+}
+
+function findMessages(db: Database, row: ConversationRow, range: Range, viewer?: Viewer) {
+  const { after = 0, before = Number.MAX_SAFE_INTEGER, except = 0, limit } = range;
+  const sql = `SELECT * FROM messages WHERE channel = ? AND chatCode > ? AND chatCode < ? AND chatCode <> ?
+    ORDER BY chatCode DESC LIMIT ?`;
+  const channel = channelOf(row.itemCode, row.userCode, row.otherCode);
+  const count = viewer || limit === undefined ? -1 : limit + 1;
+  const found = db.all<MessageRow>(sql, channel, after, before, except, count);
+  const messages = viewer ? found.flatMap((message) => hideMembers(message, viewer) ?? []) : found;
+  return { messages: messages.slice(0, limit), hasMore: limit !== undefined && messages.length > limit };
+}
+
+/** How a member sees the others, when he must not know all of them. */
+function findViewer(db: Database, item: ItemRow, userCode: number): Viewer | undefined {
+  if (settingsOf(item).isAnonymized !== 1) return undefined;
+  const members = db.all<MemberRow>('SELECT * FROM members WHERE itemCode = ?', item.itemCode);
+  const self = members.find((member) => member.userCode === userCode);
+  const viewer = self && new Viewer(self, members, true);
+  return viewer?.knowsAll ? undefined : viewer;
+}
+
+function toMessage({ channel: _, readRev, createTime, ...message }: MessageRow, hasReceipt: boolean): ChatMessage {
+  return {
+    ...message,
+    online: 0,
+    messageRead: hasReceipt && readRev !== null ? 1 : 0,
+    createTime: serverTime(createTime),
+  };
+}

@@ -1,0 +1,69 @@
+import type { Conversation, SyncEntry } from '../../src/core/protocol.ts';
+import type { Database } from '../database.ts';
+import type { SyncRequest } from '../sync-subject.ts';
+import { type ConversationRow, type MessageRow, type Range, readConversation } from './conversations.ts';
+import { newestChatCode } from './post.ts';
+
+/** How many messages come at a time; the client asks for those before. */
+const PAGE = 10;
+
+type Conversations = Record<string, Conversation>;
+
+/**
+ * The messages that a user's client doesn't have. What was said before he came to a conversation, and what he looks up
+ * himself, comes apart: it's no news.
+ */
+export function messagesEntries(db: Database, request: SyncRequest): SyncEntry[] {
+  const { since, messagesSince, older, tempKey } = request;
+  const history: Conversations = {};
+  const news: Conversations = {};
+  if (older) add(db, history, findConversation(db, request), { before: older.before, limit: PAGE });
+  for (const row of changedConversations(db, request)) {
+    if (since === 0) {
+      add(db, news, row, { limit: PAGE });
+      continue;
+    }
+    const hasJoined = row.joinRev > since;
+    if (hasJoined) add(db, history, row, { before: row.readUpTo + 1, limit: PAGE });
+    const after = Math.max(messagesSince, hasJoined ? row.readUpTo : 0);
+    add(db, news, row, { after, except: tempKey?.newKey });
+  }
+
+  const key = newestChatCode(db);
+  const entries: SyncEntry[] = [];
+  if (!isEmpty(history)) {
+    const read = Object.entries(history).map(([name, conversation]) => [name, { ...conversation, badges: 0 }]);
+    entries.push({ code: 3, object: { newMessages: Object.fromEntries(read), key, oldMessages: true } });
+  }
+  if (!isEmpty(news) || tempKey) entries.push({ code: 3, object: { newMessages: news, key, tempKey } });
+  return entries;
+}
+
+/** The user's own messages that the other one has read by now. */
+export function readMessagesEntry(db: Database, { userCode, since }: SyncRequest): SyncEntry[] {
+  if (since === 0) return [];
+  const sql = 'SELECT chatCode FROM messages WHERE fromUserCode = ? AND readRev > ? ORDER BY chatCode';
+  const read = db.all<MessageRow>(sql, userCode, since).map(({ chatCode }) => chatCode);
+  return read.length > 0 ? [{ code: 4, object: read }] : [];
+}
+
+function add(db: Database, conversations: Conversations, row: ConversationRow | undefined, range: Range): void {
+  const conversation = row && readConversation(db, row, range);
+  if (conversation) conversations[`${row.itemCode}||${row.otherCode}`] = conversation;
+}
+
+function findConversation(db: Database, { userCode, older }: SyncRequest): ConversationRow | undefined {
+  const sql = 'SELECT * FROM conversations WHERE userCode = ? AND itemCode = ? AND otherCode = ?';
+  return older && db.get<ConversationRow>(sql, userCode, older.itemCode, older.otherCode);
+}
+
+function changedConversations(db: Database, { userCode, since, messagesSince }: SyncRequest): ConversationRow[] {
+  if (since === 0) return db.all<ConversationRow>('SELECT * FROM conversations WHERE userCode = ?', userCode);
+  const sql = `SELECT * FROM conversations WHERE userCode = ? AND newest > ?
+    UNION SELECT * FROM conversations WHERE userCode = ? AND joinRev > ?`;
+  return db.all<ConversationRow>(sql, userCode, messagesSince, userCode, since);
+}
+
+function isEmpty(conversations: Conversations): boolean {
+  return Object.keys(conversations).length === 0;
+}

@@ -1,0 +1,87 @@
+import type { CheckList, SyncEntry } from '../../src/core/protocol.ts';
+import { Refused } from '../calls.ts';
+import type { Database } from '../database.ts';
+import type { SyncRequest } from '../sync-subject.ts';
+import { readText, readTitle } from './input.ts';
+import { getMember, type ItemRow, type Membership, noteChange, settingsOf } from './item.ts';
+
+interface CheckListRow {
+  id: number;
+  userCode: number;
+  name: string;
+  list: string;
+}
+
+/** What an item's members go through when they have finished with it, as the editor sends it. */
+export interface CheckListForm {
+  id?: unknown;
+  /** Missing: the check list stays as it is. */
+  name?: unknown;
+  list?: unknown;
+}
+
+/** Gives an item a check list: a known one, a changed one or, with the id -1, a new one. */
+export function setCheckList(db: Database, { item, member }: Membership, form: CheckListForm): void {
+  const { userCode } = member;
+  const known = listFor(db, userCode).find(({ id }) => id === Number(form.id));
+  if (!known && Number(form.id) !== -1) throw new Refused();
+  db.change((rev) => {
+    const id = known?.id ?? db.insert('checklists', { userCode, name: '', list: '[]' });
+    if (!known || form.name !== undefined) {
+      if (known && !mayChange(db, known, userCode)) throw new Refused();
+      const [name, list] = [readTitle(form.name, 25), JSON.stringify(readEntries(form.list))];
+      db.run('UPDATE checklists SET name = ?, list = ? WHERE id = ?', name, list, id);
+    }
+    writeSetting(db, item, id, rev);
+  });
+}
+
+/** Takes an item's check list away. One that no other item uses is gone. */
+export function removeCheckList(db: Database, { item }: Membership): void {
+  const id = Number(settingsOf(item).checkList);
+  db.change((rev) => {
+    writeSetting(db, item, 0, rev);
+    if (itemsWith(db, id).length === 0) db.run('DELETE FROM checklists WHERE id = ?', id);
+  });
+}
+
+/** Those that the user has made and those of his items: always all of them. */
+export function checklistsEntry(db: Database, { userCode, since }: SyncRequest): SyncEntry[] {
+  const sql = `SELECT max(checklistsRev, (SELECT ifnull(max(rev), 0) FROM members WHERE userCode = ?)) AS rev FROM clock`;
+  const { rev } = db.get<{ rev: number }>(sql, userCode)!;
+  if (since > 0 && rev <= since) return [];
+  const lists = listFor(db, userCode).map(({ id, name, list }): [number, CheckList] => {
+    return [id, { id, name, list: JSON.parse(list) }];
+  });
+  return [{ code: 5, object: { checklists: Object.fromEntries(lists) } }];
+}
+
+const CHECKLIST_OF = "CAST(json_extract(config, '$.checkList') AS INTEGER)";
+
+function listFor(db: Database, userCode: number): CheckListRow[] {
+  const own = `SELECT ${CHECKLIST_OF} FROM items JOIN members USING (itemCode) WHERE members.userCode = ?
+    AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1`;
+  const sql = `SELECT * FROM checklists WHERE userCode = ? OR id IN (${own}) ORDER BY id`;
+  return db.all<CheckListRow>(sql, userCode, userCode);
+}
+
+/** Several items may share a check list: only who made it or administers all of them changes it. */
+function mayChange(db: Database, list: CheckListRow, userCode: number): boolean {
+  const administers = ({ itemCode }: ItemRow): boolean => getMember(db, itemCode, userCode)?.admin === 1;
+  return list.userCode === userCode || itemsWith(db, list.id).every(administers);
+}
+
+function itemsWith(db: Database, id: number): ItemRow[] {
+  return db.all<ItemRow>(`SELECT * FROM items WHERE ${CHECKLIST_OF} = ?`, id);
+}
+
+function writeSetting(db: Database, { itemCode }: ItemRow, checkList: number, rev: number): void {
+  db.run("UPDATE items SET config = json_set(config, '$.checkList', ?) WHERE itemCode = ?", checkList, itemCode);
+  db.run('UPDATE clock SET checklistsRev = ?', rev);
+  noteChange(db, itemCode, rev);
+}
+
+function readEntries(list: unknown): { text: string }[] {
+  if (!Array.isArray(list) || list.length === 0 || list.length > 100) throw new Refused();
+  return list.map((entry) => ({ text: readText((entry as { text?: unknown } | null)?.text, 100) }));
+}

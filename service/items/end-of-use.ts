@@ -1,0 +1,40 @@
+import type { Database } from '../database.ts';
+import { endBooking } from './bookings.ts';
+import { type Position, readNumber, readPosition } from './input.ts';
+import type { Membership } from './item.ts';
+import { addMovement, hasMovement } from './movements.ts';
+import { moveItem } from './places.ts';
+import { inUnitOf } from './settings.ts';
+import { finishTrip, getTrip } from './trips.ts';
+
+/** What a member has ticked when he is done with an item, as the dialog sends it. */
+export interface EndOfUse {
+  booking?: { c?: unknown };
+  /** A distance that was typed, in kilometres, or a trip that was recorded, in metres. */
+  movement?: { c?: unknown; d?: unknown };
+  position?: { latLng?: unknown };
+}
+
+/** Carries out all of it or nothing. Answers the booking that has ended, else the trip that was added. */
+export function endUse(db: Database, membership: Membership, { booking, movement, position }: EndOfUse) {
+  const place: Position | undefined = position && readPosition(position.latLng);
+  return db.change(() => {
+    const movementCode = movement && keepMovement(db, membership, movement);
+    if (place) moveItem(db, membership, place);
+    return booking ? endBooking(db, membership, readNumber(booking.c)) : movementCode;
+  });
+}
+
+function keepMovement(db: Database, membership: Membership, { c, d }: NonNullable<EndOfUse['movement']>) {
+  const { item, settings } = membership;
+  const recorded = c === undefined || c === null ? undefined : readNumber(c);
+  const kilometres = recorded === undefined ? readNumber(d) : readNumber(d) / 1000;
+  if (recorded !== undefined && getTrip(db, item.itemCode)?.movementCode === recorded) {
+    finishTrip(db, membership, recorded, kilometres, true);
+  }
+  if (recorded !== undefined && hasMovement(db, item.itemCode, recorded)) return recorded;
+  const distance = Math.round(inUnitOf(settings, kilometres) * 100) / 100;
+  if (distance <= 0) return undefined;
+  const counterChange = settings.hasMovementCounter === 1;
+  return addMovement(db, membership, { distance, info: '', split: undefined, counterChange });
+}

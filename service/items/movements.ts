@@ -1,0 +1,116 @@
+import { Refused } from '../calls.ts';
+import { ADDED, type CardStatus, CHANGED, DELETED, movementCard } from '../chat/cards.ts';
+import { postEvent } from '../chat/post.ts';
+import { type Database, seconds } from '../database.ts';
+import { readNumber, readSharers, readText } from './input.ts';
+import { type ItemRow, type Membership, noteChange, receiversOf, settingsOf } from './item.ts';
+import type { MovementRow } from './lists.ts';
+import { priceOf } from './settings.ts';
+import { watchSums } from './settlement.ts';
+
+/** A trip, or hours of a motor, as the form sends it. */
+export interface MovementForm {
+  distance: unknown;
+  info: unknown;
+  split: unknown;
+  /** The distance was read from the item's counter. */
+  counterChange?: boolean;
+}
+
+/** Where members are hidden from each other, an entry can be corrected for as long. */
+const CORRECTION_TIME = 300;
+
+export function addMovement(db: Database, membership: Membership, form: MovementForm): number {
+  const { item, settings, member } = membership;
+  if (!settings.hasMovement) throw new Refused();
+  const movement = { ...readMovement(db, membership, form), ...newMovement(item, member.userCode) };
+  return reportMovement(db, membership, ADDED, undefined, () => {
+    if (form.counterChange) raiseCounter(db, item.itemCode, movement.distance);
+    return db.insert('movements', movement);
+  });
+}
+
+/** What it costs is decided by the day on which it was made. */
+export function newMovement(item: ItemRow, userCode: number) {
+  const settings = settingsOf(item);
+  return {
+    itemCode: item.itemCode,
+    userCode,
+    movementType: 0,
+    splitReceiver: JSON.stringify(receiversOf(item, settings)),
+    costsPer: priceOf(settings, 'valuePricePerDistance'),
+    createTime: seconds(),
+    modifyTime: seconds(),
+  };
+}
+
+export function changeMovement(db: Database, membership: Membership, movementCode: number, form: MovementForm): void {
+  const movement = findMovement(db, membership, movementCode);
+  if (movement.userCode !== membership.member.userCode) throw new Refused();
+  const { distance, info, split } = readMovement(db, membership, form, movement);
+  reportMovement(db, membership, CHANGED, movement, () => {
+    const sql = 'UPDATE movements SET distance = ?, info = ?, split = ?, modifyTime = ? WHERE movementCode = ?';
+    db.run(sql, distance, info, split, seconds(), movementCode);
+    return movementCode;
+  });
+}
+
+export function removeMovement(db: Database, membership: Membership, movementCode: number): void {
+  const movement = findMovement(db, membership, movementCode);
+  if (movement.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
+  reportMovement(db, membership, DELETED, undefined, () => {
+    db.run('DELETE FROM movements WHERE movementCode = ?', movementCode);
+    return movement;
+  });
+}
+
+export function hasMovement(db: Database, itemCode: number, movementCode: number): boolean {
+  return db.get('SELECT 1 FROM movements WHERE movementCode = ? AND itemCode = ?', movementCode, itemCode) !== undefined;
+}
+
+/** The item's counter moves on with what was driven. */
+export function raiseCounter(db: Database, itemCode: number, distance: number): void {
+  db.change((rev) => {
+    const sql = `UPDATE items SET config = json_set(config, '$.valueMovementCounter',
+      round(json_extract(config, '$.valueMovementCounter') + ?, 2)) WHERE itemCode = ?`;
+    db.run(sql, distance, itemCode);
+    noteChange(db, itemCode, rev);
+  });
+}
+
+function findMovement(db: Database, { item, isAnonymized }: Membership, movementCode: number): MovementRow {
+  const sql = 'SELECT * FROM movements WHERE movementCode = ? AND itemCode = ? AND movementType = 0 AND tracking = 0';
+  const movement = db.get<MovementRow>(sql, movementCode, item.itemCode);
+  if (!movement || (isAnonymized && movement.createTime < seconds() - CORRECTION_TIME)) throw new Refused();
+  return movement;
+}
+
+function readMovement(db: Database, { item, member }: Membership, form: MovementForm, before?: MovementRow) {
+  const stored = before ? (JSON.parse(before.split) as number[]) : [];
+  const others = (): number[] => (stored.length > 0 ? stored : [member.userCode]);
+  const distance = readNumber(form.distance);
+  if (distance <= 0) throw new Refused();
+  const split = JSON.stringify(readSharers(db, item.itemCode, form.split, stored, others));
+  return { distance, info: readText(form.info, 256), split };
+}
+
+/** Makes a change and lets the members hear of it. `write` answers the trip's code, or the trip when it's gone. */
+export function reportMovement(
+  db: Database,
+  { item: { itemCode }, member }: Membership,
+  status: CardStatus,
+  former: MovementRow | undefined,
+  write: () => number | MovementRow,
+): number {
+  return db.change((rev) => {
+    const changes = watchSums(db, itemCode);
+    const written = write();
+    noteChange(db, itemCode, rev, 'movement');
+    const sql = 'SELECT * FROM movements WHERE movementCode = ?';
+    const movement = typeof written === 'number' ? db.get<MovementRow>(sql, written)! : written;
+    const forUser = movement.userCode === member.userCode ? undefined : movement.userCode;
+    const { balance, distance } = changes();
+    postEvent(db, itemCode, member.userCode, movementCard({ status, balance, forUser }, distance, movement, former));
+    return movement.movementCode;
+  });
+}

@@ -1,0 +1,90 @@
+import { Refused } from '../calls.ts';
+import { ADDED, CHANGED, DELETED, noteCard, noteCommentCard } from '../chat/cards.ts';
+import { postEvent } from '../chat/post.ts';
+import { type Database, seconds } from '../database.ts';
+import { readFlag, readText, readTitle } from './input.ts';
+import { type Membership, noteChange } from './item.ts';
+import type { NoteRow } from './lists.ts';
+
+export interface NoteForm {
+  title: unknown;
+  info: unknown;
+  sticky: unknown;
+}
+
+/** Adds a note and answers its code. */
+export function addNote(db: Database, membership: Membership, form: NoteForm): number {
+  const { item, settings, member, isAdmin } = membership;
+  if (!(isAdmin || settings.hasNotesAll) || !mayWrite(membership)) throw new Refused();
+  const note = readNote(form);
+  const { itemCode } = item;
+  return db.change((rev) => {
+    const times = { createTime: seconds(), modifyTime: seconds(), rev, commentsRev: 0 };
+    const noteCode = db.insert('notes', { itemCode, userCode: member.userCode, ...note, ...times });
+    noteChange(db, itemCode, rev, 'notes');
+    postEvent(db, itemCode, member.userCode, noteCard(ADDED, noteCode, note));
+    return noteCode;
+  });
+}
+
+export function changeNote(db: Database, membership: Membership, noteCode: number, form: NoteForm): void {
+  const former = findOwnNote(db, membership, noteCode);
+  const note = readNote(form);
+  const { itemCode, userCode } = former;
+  db.change((rev) => {
+    const sql = 'UPDATE notes SET title = ?, info = ?, sticky = ?, modifyTime = ?, rev = ? WHERE noteCode = ?';
+    db.run(sql, note.title, note.info, note.sticky, seconds(), rev, noteCode);
+    noteChange(db, itemCode, rev, 'notes');
+    postEvent(db, itemCode, userCode, noteCard(CHANGED, noteCode, note, former));
+  });
+}
+
+export function removeNote(db: Database, membership: Membership, noteCode: number): void {
+  const note = findOwnNote(db, membership, noteCode);
+  const { itemCode, userCode } = note;
+  db.change((rev) => {
+    db.run('DELETE FROM notes WHERE noteCode = ?', noteCode);
+    noteChange(db, itemCode, rev, 'notes');
+    postEvent(db, itemCode, userCode, noteCard(DELETED, noteCode, note));
+  });
+}
+
+export function getNote(db: Database, itemCode: number, noteCode: number): NoteRow | undefined {
+  return db.get<NoteRow>('SELECT * FROM notes WHERE noteCode = ? AND itemCode = ?', noteCode, itemCode);
+}
+
+/** Adds a comment, a text or a picture, and answers its code. */
+export function addComment(
+  db: Database,
+  membership: Membership,
+  noteCode: number,
+  { text, chatObject }: { text: string; chatObject: string | null },
+): number {
+  const { item, member } = membership;
+  const { itemCode } = item;
+  const note = getNote(db, itemCode, noteCode);
+  if (!note || !mayWrite(membership)) throw new Refused();
+  return db.change((rev) => {
+    const comment = { noteCode, fromUserCode: member.userCode, text, chatObject, createTime: seconds() };
+    const chatCode = db.insert('noteComments', comment);
+    db.run('UPDATE notes SET commentsRev = ? WHERE noteCode = ?', rev, noteCode);
+    noteChange(db, itemCode, rev, 'notes');
+    postEvent(db, itemCode, member.userCode, noteCommentCard(noteCode, note.title, text, chatObject));
+    return chatCode;
+  });
+}
+
+/** Notes are read by everybody, so members who are hidden from each other write none. */
+export function mayWrite({ settings, isAnonymized }: Membership): boolean {
+  return settings.hasNotes === 1 && !isAnonymized;
+}
+
+function findOwnNote(db: Database, { item, member }: Membership, noteCode: number): NoteRow {
+  const note = getNote(db, item.itemCode, noteCode);
+  if (note?.userCode !== member.userCode) throw new Refused();
+  return note;
+}
+
+function readNote({ title, info, sticky }: NoteForm) {
+  return { title: readTitle(title, 40), info: readText(info, 512), sticky: readFlag(sticky) };
+}

@@ -1,0 +1,78 @@
+import { Refused } from '../calls.ts';
+import { EVERYBODY } from '../chat/post.ts';
+import type { Database } from '../database.ts';
+import { getItem, getMember, isFull, type ItemRow, type MemberRow, type Membership, noteChange } from './item.ts';
+import { setAdmins, unlinkMember } from './members.ts';
+
+/** Hands an item to another member. The former owner goes on administering it. */
+export function switchOwner(db: Database, itemCode: number, userCode: number): void {
+  const member = getMember(db, itemCode, userCode);
+  if (!member || !isFull(member)) throw new Refused();
+  db.change((rev) => {
+    db.run('UPDATE items SET userCode = ? WHERE itemCode = ?', userCode, itemCode);
+    const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND admin = 1';
+    const admins = db.all<MemberRow>(sql, itemCode).map((admin) => admin.userCode);
+    setAdmins(db, itemCode, [...admins, userCode]);
+    const own = 'UPDATE members SET throughGroup = 0, adminThroughGroup = 0 WHERE itemCode = ? AND userCode = ?';
+    db.run(own, itemCode, userCode);
+    // The receiver of what its use costs may be the owner.
+    db.run('UPDATE members SET rev = ? WHERE itemCode = ?', rev, itemCode);
+    noteChange(db, itemCode, rev);
+  });
+}
+
+/** A wish has come true: from now on it's an item like the others. */
+export function transferWish(db: Database, { item: { itemCode }, settings }: Membership): void {
+  if (!settings.isWish) return;
+  db.change((rev) => {
+    db.run("UPDATE items SET config = json_set(config, '$.isWish', 0) WHERE itemCode = ?", itemCode);
+    noteChange(db, itemCode, rev);
+  });
+}
+
+/** Deletes an item for everybody, with all that was entered and said in it. */
+export function deleteItem(db: Database, { itemCode }: ItemRow): void {
+  db.change((rev) => {
+    discardChatPictures(db, itemCode);
+    db.run('DELETE FROM messages WHERE channel = ?', String(itemCode));
+    db.run('DELETE FROM conversations WHERE itemCode = ? AND otherCode = ?', itemCode, EVERYBODY);
+    const sql = 'UPDATE members SET removed = 1, rev = ?, newsRev = ? WHERE itemCode = ? AND removed = 0';
+    db.run(sql, rev, rev, itemCode);
+    db.run('DELETE FROM items WHERE itemCode = ?', itemCode);
+    db.run('UPDATE clock SET groupsRev = ?', rev);
+  });
+}
+
+/** Somebody gives up his account: what he owns goes to who is most likely to go on with it. */
+export function leaveItems(db: Database, userCode: number): void {
+  const sql = 'SELECT * FROM members WHERE userCode = ? AND removed = 0';
+  db.change(() => {
+    for (const { itemCode } of db.all<MemberRow>(sql, userCode)) {
+      const item = getItem(db, itemCode)!;
+      const heir = item.userCode === userCode ? findHeir(db, item) : undefined;
+      if (item.userCode === userCode && heir === undefined) {
+        deleteItem(db, item);
+        continue;
+      }
+      if (heir !== undefined) switchOwner(db, itemCode, heir);
+      unlinkMember(db, getItem(db, itemCode)!, userCode);
+    }
+  });
+}
+
+/** Another administrator, else the member who has been there for longest. */
+function findHeir(db: Database, { itemCode, userCode }: ItemRow): number | undefined {
+  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND userCode <> ? AND removed = 0
+    AND invitation_accepted = 1 AND request_accepted = 1 ORDER BY admin DESC, memberCode LIMIT 1`;
+  return db.get<MemberRow>(sql, itemCode, userCode)?.userCode;
+}
+
+/** Pictures that were sent there, also as comments on notes. */
+function discardChatPictures(db: Database, itemCode: number): void {
+  const sql = "SELECT object FROM messages WHERE channel = ? AND object LIKE '%chatPicture||%'";
+  for (const { object } of db.all<{ object: string }>(sql, String(itemCode))) {
+    for (const [, reference] of object.matchAll(/chatPicture\|\|([^|]+)/g)) {
+      db.insert('discardedPictures', { kind: 'chatImages', reference: reference! });
+    }
+  }
+}

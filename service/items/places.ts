@@ -1,0 +1,22 @@
+import { Refused } from '../calls.ts';
+import { locationCard } from '../chat/cards.ts';
+import { postEvent } from '../chat/post.ts';
+import { type Database, seconds } from '../database.ts';
+import type { Position } from './input.ts';
+import { type ItemRow, type Membership, noteChange } from './item.ts';
+
+/** A member tells where he has left the item. */
+export function moveItem(db: Database, { item, settings, member, isAdmin }: Membership, position: Position): void {
+  if (!settings.hasLocation || !(isAdmin || settings.hasLocationUserChange)) throw new Refused();
+  setPlace(db, item, member.userCode, position);
+}
+
+export function setPlace(db: Database, { itemCode, ...item }: ItemRow, userCode: number, { lat, lng }: Position): void {
+  if (item.lat === lat && item.lng === lng) return;
+  db.change((rev) => {
+    db.run('UPDATE items SET lat = ?, lng = ? WHERE itemCode = ?', lat, lng, itemCode);
+    const placeCode = db.insert('places', { itemCode, userCode, lat, lng, createTime: seconds() });
+    noteChange(db, itemCode, rev, 'location');
+    postEvent(db, itemCode, userCode, locationCard(placeCode, lat, lng));
+  });
+}

@@ -1,0 +1,55 @@
+import type { ItemPreview } from '../../src/core/protocol.ts';
+import type { User } from '../accounts.ts';
+import { Refused } from '../calls.ts';
+import type { Database } from '../database.ts';
+import { getItem, type ItemRow, type MemberRow, settingsOf } from './item.ts';
+import { listMembers, type NamedMember, picturesOf, toConfig, toMemberEntry, toPosition, toTags } from './item-fields.ts';
+import type { ItemSettings } from './settings.ts';
+import { Viewer } from './viewer.ts';
+
+const APPROVED = 1;
+
+/** An item as somebody sees it who may want to join: of strangers' items those that everybody can find. */
+export function previewItem(db: Database, itemCode: number, user: User): ItemPreview {
+  const item = getItem(db, itemCode);
+  if (!item) throw new Refused();
+  const settings = settingsOf(item);
+  const members = listMembers(db, itemCode, user.userCode);
+  const self = members.find(({ userCode, removed }) => userCode === user.userCode && removed === 0);
+  if (!self && user.superUser !== 1 && !isReleased(settings)) throw new Refused();
+
+  const viewer = new Viewer(self ?? stranger(user), members, settings.isAnonymized === 1);
+  const isShown = ({ userCode }: NamedMember): boolean => {
+    return userCode === item.userCode || (self !== undefined && viewer.knows(userCode));
+  };
+  const toEntry = toMemberEntry(settings, item);
+  return {
+    itemCode,
+    itemCodePublic: item.itemCodePublic,
+    name: item.name,
+    info: item.info,
+    isPublic: settings.isPublic,
+    picture: picturesOf(db, itemCode),
+    config: toConfig(item, settings, members.filter(isShown), viewer),
+    ...toTags(settings.itemTags),
+    users: sortOwnerFirst(members, item).map((member) => {
+      // The others only count.
+      return isShown(member) ? toEntry(member) : { ...toEntry(member), userCode: 0, name: '', picture: null };
+    }),
+    location: { object: toPosition(item), objectHist: [] },
+  };
+}
+
+function isReleased({ isPublic, isApproved }: ItemSettings): boolean {
+  return isPublic !== 0 && isApproved === APPROVED;
+}
+
+function stranger({ userCode }: User): MemberRow {
+  return { userCode, admin: 0, removed: 1 } as MemberRow;
+}
+
+function sortOwnerFirst(members: NamedMember[], { userCode }: ItemRow): NamedMember[] {
+  const present = members.filter(({ removed }) => removed === 0);
+  const rank = (member: NamedMember): number => (member.userCode === userCode ? 0 : 1);
+  return present.sort((first, second) => rank(first) - rank(second));
+}

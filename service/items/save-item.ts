@@ -1,0 +1,115 @@
+import type { User } from '../accounts.ts';
+import { publicItemsNeedApproval } from '../app-config.ts';
+import { type Database, seconds } from '../database.ts';
+import { randomToken } from '../secrets.ts';
+import { updateClosing } from './bookings.ts';
+import { type Position, readPosition, readText, readTitle } from './input.ts';
+import { type ItemRow, type Membership, noteChange } from './item.ts';
+import { introduceMembers, linkMember, setAdmins } from './members.ts';
+import { setPlace } from './places.ts';
+import { type ItemSettings, readSettings } from './settings.ts';
+
+/** An item as its form sends it, with all of its settings. */
+export interface ItemForm {
+  name: unknown;
+  info: unknown;
+  config: unknown;
+}
+
+/** Whether others may find an item. */
+const WAITING = 0;
+const APPROVED = 1;
+const DECLINED = 2;
+/** The item was private before: its members go on using it meanwhile. */
+const USED_WHILE_WAITING = 3;
+
+/** Adds an item, which its maker owns, and answers its code. */
+export function addItem(db: Database, user: User, form: ItemForm): number {
+  const { settings, position, ...texts } = readItem(form);
+  const { userCode } = user;
+  const config = {
+    ...settings,
+    isApproved: settings.isPublic === 0 || !publicItemsNeedApproval ? APPROVED : WAITING,
+    isPublicFixed: 0,
+    checkList: 0,
+    adminInfoVisibility: 0,
+    itemAdmins: [],
+    valuePricePerReceiver: [],
+  };
+  return db.change((rev) => {
+    const lists = ['rev', 'sharesRev', 'costsRev', 'notesRev', 'locationRev', 'movementRev', 'trackingRev', 'trackRev'];
+    const itemCode = db.insert('items', {
+      itemCodePublic: randomToken().slice(0, 16),
+      userCode,
+      ...texts,
+      ...position,
+      config: JSON.stringify(config),
+      modifyTime: seconds(),
+      ...Object.fromEntries(lists.map((name) => [name, rev])),
+    });
+    linkMember(db, itemCode, userCode, { invitation_accepted: true, request_accepted: true, admin: true });
+    return itemCode;
+  });
+}
+
+/** The form sends every setting back, also those that aren't decided there. */
+export function changeItem(db: Database, { item, settings: before, member }: Membership, form: ItemForm): void {
+  const { settings: wanted, position, name, info } = readItem(form);
+  const { itemCode } = item;
+  const owners = [item.userCode, member.userCode];
+  db.change((rev) => {
+    setAdmins(db, itemCode, [...wanted.itemAdmins.map(Number), ...owners]);
+    const { isPublicFixed, checkList, adminInfoVisibility, isWish } = before;
+    const settings = {
+      ...wanted,
+      ...{ isPublicFixed, checkList, adminInfoVisibility, isWish },
+      isApproved: approvalAfter(before, wanted),
+      itemAdmins: [],
+      valuePricePerReceiver: readReceivers(db, item, wanted),
+    };
+    const sql = 'UPDATE items SET name = ?, info = ?, config = ?, modifyTime = ? WHERE itemCode = ?';
+    db.run(sql, name, info, JSON.stringify(settings), seconds(), itemCode);
+    noteChange(db, itemCode, rev);
+    if (position) setPlace(db, item, member.userCode, position);
+    if (settings.isBookingAutoClose !== before.isBookingAutoClose) updateClosing(db, itemCode, settings);
+    if (settings.isAnonymized !== before.isAnonymized) renewViews(db, itemCode, rev);
+  });
+}
+
+function readItem({ name, info, config }: ItemForm) {
+  const { itemLocation, itemTags, ...settings } = readSettings(config);
+  const [lat, lng] = itemLocation;
+  const position: Position | undefined = itemLocation.length === 2 ? readPosition({ lat, lng }) : undefined;
+  const tags = itemTags.slice(0, 5).map((tag) => readText(tag, 45));
+  return {
+    name: readTitle(name, 25),
+    info: readText(info, 256),
+    settings: { ...settings, itemTags: tags, itemLocation: [] } satisfies ItemSettings,
+    position,
+  };
+}
+
+function approvalAfter({ isPublic, isApproved }: ItemSettings, wanted: ItemSettings): number {
+  if (wanted.isPublic === 0 || !publicItemsNeedApproval) return APPROVED;
+  if (isPublic === 0) return USED_WHILE_WAITING;
+  return isApproved === DECLINED ? WAITING : isApproved;
+}
+
+/** Members who get what the item's use costs; none when it's the owner, whoever that will be. */
+function readReceivers(db: Database, { itemCode, userCode }: ItemRow, settings: ItemSettings): number[] {
+  const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND request_accepted = 1';
+  const members = db.all<{ userCode: number }>(sql, itemCode).map((member) => member.userCode);
+  const receivers = members.filter((code) => settings.valuePricePerReceiver.map(Number).includes(code));
+  return receivers.length === 1 && receivers[0] === userCode ? [] : receivers;
+}
+
+/** Members are hidden from each other from now on, or no longer. */
+function renewViews(db: Database, itemCode: number, rev: number): void {
+  db.run('UPDATE members SET viewRev = ? WHERE itemCode = ? AND admin = 0', rev, itemCode);
+  const members = db.all<{ userCode: number }>('SELECT userCode FROM members WHERE itemCode = ?', itemCode);
+  introduceMembers(
+    db,
+    itemCode,
+    members.map(({ userCode }) => userCode),
+  );
+}

@@ -1,0 +1,27 @@
+import type { Database } from './database.ts';
+import { closeFinishedBookings } from './items/bookings.ts';
+import { executeDueCosts } from './items/recurring-costs.ts';
+import type { PictureKind } from './pictures.ts';
+import type { Service } from './service.ts';
+
+/**
+ * What happens by itself at some time: it's made up for as soon as somebody asks for anything. A record that can't be
+ * dealt with must not keep everybody from working.
+ */
+export function keepUp({ db, pictures }: Service): void {
+  for (const task of [executeDueCosts, closeFinishedBookings]) {
+    try {
+      task(db);
+    } catch (error) {
+      console.error('Upkeep:', error);
+    }
+  }
+  for (const { kind, reference } of takeDiscardedPictures(db)) pictures.remove(kind, reference);
+}
+
+function takeDiscardedPictures(db: Database): { kind: PictureKind; reference: string }[] {
+  const sql = 'SELECT kind, reference FROM discardedPictures';
+  const discarded = db.all<{ kind: PictureKind; reference: string }>(sql);
+  if (discarded.length > 0) db.run('DELETE FROM discardedPictures');
+  return discarded;
+}

@@ -1,0 +1,291 @@
+import './home-list.css';
+import type { Button } from '../base/button.ts';
+import type { Code } from '../base/code.ts';
+import { type Markup, markup } from '../base/markup.ts';
+import { dispatch, lookup, registered } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { SAMPLE_ITEM_CODE, setActiveItemCode } from '../core/active-item.ts';
+import { App } from '../core/app.ts';
+import { getSimpleTime } from '../core/dates.ts';
+import type { InstructionMessage } from '../core/instruction-message.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import type { MessagesListModel } from '../model/list-records.ts';
+import { stores } from '../model/list-stores.ts';
+import { createBarButton } from '../toolkit/bar-button.ts';
+import { List } from '../toolkit/list.ts';
+import { ListPagingPlugin } from '../toolkit/list-paging.ts';
+import { Panel } from '../toolkit/panel.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { canCreateItems, createHomeRows, type ItemRow, type TitleRow } from './home-rows.ts';
+import { deleteItem } from './item-operations.ts';
+import { getMessage } from './preview-line.ts';
+
+const ROWS_PER_PAGE = 25;
+/** A reminder of unclosed bookings comes at most every five minutes. */
+const REMINDER_PAUSE = 300_000;
+const slideLeft = { type: 'slide', direction: 'left' } as const;
+
+/** The user's items with what happened in them last: the first screen and the way to everything else. */
+export class PanelItems extends Panel {
+  override hasMenuToolbar = true;
+  override localConfigID = 'panelItems';
+  override layout = 'fit' as const;
+  override listHighLightEvent = 'show' as const;
+  isBooking24h = false;
+  declare list: List<MessagesListModel>;
+  private addButton?: Button;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    setActiveItemCode();
+    if (canCreateItems()) {
+      this.addButton = createBarButton('buttonPlus.png', text('item.edit.newItem'), () => this.onAddItemAction());
+    }
+    this.addDocked(Toolbar.create({ titleBottom: text('my.items'), right: this.addButton ? [this.addButton] : [] }));
+    this.listenToChanges();
+    sendEventTracking({ page: 'items' });
+  }
+
+  private listenToChanges(): void {
+    const tree = lookup('TreeStore');
+    const refresh = (): void => this.refreshList();
+    for (const event of [
+      'AppStoreItemsChanged',
+      'AppStoreItemRemoved',
+      'AppStoreBadgesChanged',
+      'AppStoreMessagesChanged',
+      'AppStoreMessageSent',
+    ] as const) {
+      this.listenTo(tree, event, refresh);
+    }
+    this.listenTo(App, 'AppTrackingRunning', refresh);
+    this.listenTo(App, 'AppTrackingStopped', refresh);
+    this.listen(document, 'keydown', (event) => this.onKey(event));
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    if (event.key === 'PageUp') this.list.scrollView.pageUp();
+    else if (event.key === 'PageDown') this.list.scrollView.pageDown();
+  }
+
+  override initComponentContent(): void {
+    this.list = List.create<List<MessagesListModel>>({
+      store: stores.MessagesList,
+      cls: 'ux-list ux-standard-list homeList',
+      emptyText: markup`<div class="emptyTextInList">${text('app.messages.empty.list')}</div>`,
+      deferEmptyText: false,
+      selectedItemCls: 'selected',
+      plugins: [new ListPagingPlugin({ autoPaging: true, showItems: ROWS_PER_PAGE })],
+      itemTpl: (data) => drawRow(data as unknown as ItemRow | TitleRow),
+    });
+    this.list.addListener('itemtap', (_list, index, _row, _event, name) => this.onItemTapAction(index, name));
+    this.add(this.list);
+    this.refreshList();
+    super.initComponentContent();
+  }
+
+  refreshList(): void {
+    if (!this.isGone && this.list) this.showItems();
+  }
+
+  showItems(): void {
+    const { rows, isBooking24h } = createHomeRows(lookup('TreeStore').getItems());
+    this.isBooking24h = isBooking24h;
+    stores.MessagesList.initData(rows as never, undefined, this.viewConfig.activeElement as never);
+  }
+
+  // ------------------------------------------------------------------------------------------------- taps
+
+  private onItemTapAction(index: number, name?: string): void {
+    const data = this.list.store.getAt(index)?.data as unknown as ItemRow | undefined;
+    if (!data) return;
+    this.setActiveElement(data.itemCode, '', this.list.scroller);
+    Object.assign(this.viewConfig.activeElement ?? {}, { byId: 'itemCode' });
+    if (name !== undefined) {
+      this.handleSwipeButton(name, data.itemCode);
+      return;
+    }
+    const itemObject = lookup('TreeStore').getItem(data.itemCode);
+    if (!itemObject) return;
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: 'panelItem',
+      anim: slideLeft,
+      config: { viewConfig: { itemObject } },
+      history: { view: 'panelItems', config: { viewConfig: this.viewConfig } },
+    });
+  }
+
+  handleSwipeButton(name: string, itemCode: Code): void {
+    if (name === 'newItem') {
+      this.onAddItemAction();
+      return;
+    }
+    const item = lookup('TreeStore').getItem(itemCode);
+    if (!item) return;
+    const refresh = (success: boolean): void => {
+      if (success && !this.isDestroyed) this.refreshList();
+    };
+    if (name === 'delete') deleteItem(item, refresh);
+    else if (name === 'endbook' || name === 'endMovement') {
+      lookup('itemOptions').showItemOptions({ item, mode: name, callback: refresh });
+    } else if (name === 'book') {
+      const onAfterBooking = { view: 'panelItems' };
+      lookup('controllerCalendarForm').showNewDateTimePicker({
+        itemCodes: [itemCode],
+        onAfterBooking,
+        warnOnBack: true,
+      });
+    } else if (name === 'cost') {
+      const history = lookup('StoreViewHistory');
+      history.add({ view: 'panelItems', config: { viewConfig: this.viewConfig } });
+      history.add({ view: 'panelItem', config: { viewConfig: { itemObject: item } } });
+      history.add({ view: 'panelItemCosts', config: { viewConfig: { itemObject: item } } });
+      lookup('controllerCosts').newForm({ item });
+      setActiveItemCode(itemCode);
+    }
+  }
+
+  onAddItemAction(): void {
+    this.setActiveElement(undefined, '', this.list.scroller);
+    lookup('controllerItemForm').showSuggestions({
+      viewConfig: { hasBackButton: true, title: { bottom: text('app.newItemForm1.title') } },
+      history: { view: 'panelItems', config: { viewConfig: this.viewConfig } },
+    });
+  }
+
+  // ------------------------------------------------------------------------------------------- reminder, hints
+
+  override onViewActivated(): void {
+    setActiveItemCode();
+    super.onViewActivated();
+    if (!this.triggerPendingCloseBooking()) this.showHints();
+  }
+
+  /** Asks at most for one of the user's own bookings that are over and not closed. */
+  triggerPendingCloseBooking(): boolean {
+    const options = registered('itemOptions');
+    const last = Number(this.getLocalConfig()?.pendingBookingLastShowTime ?? 0);
+    if (!options || Date.now() - last < REMINDER_PAUSE) return false;
+    const isAsked = lookup('TreeStore')
+      .getItems()
+      .some((item) => !Number(item.getConfig('isBookingAutoClose')) && options.showOpenToCloseBookings(item));
+    if (isAsked) this.setLocalConfig('pendingBookingLastShowTime', Date.now());
+    return isAsked;
+  }
+
+  private showHints(): void {
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      defaults: { highlight: 'mask', ui: 'confirm' },
+      messages: this.createHints(),
+    });
+  }
+
+  private createHints(): InstructionMessage[] {
+    const isLoggedIn = App.config.appStatus === 2;
+    const hint = (key: string, title: string, msg: string, options: Partial<InstructionMessage> = {}) => ({
+      instructionKey: key,
+      title: { text: textMarkup(title) },
+      text: textMarkup(msg),
+      ...options,
+    });
+    const messages: InstructionMessage[] = [];
+    if (this.viewConfig.newUser && isLoggedIn) {
+      messages.push({
+        instructionKey: 'viewItemsDemo0',
+        text: textMarkup('app.profile.info.welcome.text1', [App.config.userConfig?.name]),
+        hideOnMaskTap: false,
+      });
+    }
+    messages.push(
+      hint('viewItemsDemo1', 'app.demo.viewItems1001.title', 'app.demo.viewItems1001.msg'),
+      hint('viewItemsDemo2', 'app.demo.viewItems1001.title', 'app.demo.viewItems1002.msg'),
+    );
+    if (!isLoggedIn) return messages;
+    messages.push({
+      ...hint('viewItemsDemo4', 'app.demo.viewItems1004.title', 'app.demo.viewItems1004.msg'),
+      title: { text: textMarkup('app.demo.viewItems1004.title'), ui: 'decline' },
+      hideOnMaskTap: false,
+      buttonConfig: [
+        { text: text('app.demo.viewItems1004.button.off'), callback: switchHintsOff },
+        { text: text('app.demo.viewItems1004.button.on') },
+      ],
+    });
+    if (this.addButton) {
+      messages.push(
+        hint('viewItems3', 'app.demo.viewItems.title', 'app.demo.viewItems13.msg', { showByEl: this.addButton }),
+      );
+    }
+    const forced = (key: string) => ({ instructionKey: { key, force: true } });
+    const at = (fn: () => HTMLElement | undefined) => ({ showByEl: { fn, highlight: 'square' } });
+    const sampleRow = (): HTMLElement | undefined => this.getRow(SAMPLE_ITEM_CODE);
+    const booking = (): HTMLElement | undefined =>
+      this.list.el.querySelector<HTMLElement>('[name="filterBooking"]') ?? undefined;
+    messages.push({
+      ...hint('', 'app.demo.viewItems1006.title', 'app.demo.viewItems1006.msg', at(booking)),
+      ...forced('viewItemsDemo5'),
+    });
+    if (!lookup('viewport').tabletMode) {
+      const openRow = (): HTMLElement | undefined => {
+        const row = sampleRow() ?? this.list.getNode(0);
+        const record = row && this.list.getRecord(row);
+        if (record) this.list.doSwipe(record, 1000);
+        return row;
+      };
+      messages.push({
+        ...hint('', 'app.demo.viewItems1007.title', 'app.demo.viewItems1007.msg', at(openRow)),
+        ...forced('viewItemsDemo7'),
+      });
+    }
+    messages.push({
+      ...hint('', 'app.demo.viewItems.title', 'app.demo.viewItems12.msg', {
+        ...at(sampleRow),
+        beforeShow: () => this.list.hideSwipeEl(),
+      }),
+      ...forced('viewItemsDemo8'),
+    });
+    return messages;
+  }
+
+  private getRow(itemCode: Code): HTMLElement | undefined {
+    const record = this.list.store.records.find(({ data }) => data.itemCode === String(itemCode));
+    return record && this.list.getNode(record);
+  }
+}
+
+function switchHintsOff(): void {
+  if (App.config.userConfig) App.config.userConfig.demo = 0;
+  lookup('TreeStore').synchronize({ url: 'userData', params: { action: 'config', config: 'demo', value: 0 } });
+  dispatch({ controller: 'controllerInstructions', action: 'abort' });
+}
+
+function drawRow(row: ItemRow | TitleRow): Markup {
+  if ('isTitleEl' in row) {
+    return markup`<div class="ux-standard-list-buttons">${row.itemButtons.map(
+      ({ name, label }) =>
+        markup`<button type="button" class="ux-list-button kv-button" name="${name}">${label}</button>`,
+    )}</div>`;
+  }
+  const { name, picture, badges, createTime, isTracking, isUnavailable } = row;
+  return markup`<div class="ux-standard-list-item-wrapper ${badges > 0 && 'hasBadges'}">
+    <div class="ux-standard-list-picture ${!picture && 'noPicture'}">${
+      picture
+        ? markup`<img src="${picture}" alt="" loading="lazy">`
+        : markup`<span class="homeLetter">${[...name][0]}</span>`
+    }${isUnavailable && markup`<div class="statusIndicator"></div>`}</div>
+    <div class="ux-standard-list-content">
+      <div class="ux-standard-list-line">${isTracking && markup`<span class="trackingMark"></span>`}
+        <div class="ux-standard-list-title ${isUnavailable && 'unavailable'}">${name}</div>
+        <div class="ux-standard-list-time">${createTime && getSimpleTime(createTime)}</div>
+      </div>
+      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${getMessage(row)}</div>${
+        badges > 0 && markup`<div class="newsIndicator">${badges}</div>`
+      }</div>
+    </div><div class="ux-list-button ux-list-button-swipeIndicator"></div><div class="option_narrow"></div></div>`;
+}
+
+registerView('panelItems', PanelItems);

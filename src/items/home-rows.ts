@@ -1,0 +1,131 @@
+import type { Code } from '../base/code.ts';
+import { isRegistered, lookup } from '../base/registry.ts';
+import { App } from '../core/app.ts';
+import { formatDate, parseDate } from '../core/dates.ts';
+import { logError } from '../core/log.ts';
+import { getTranslatedClientServerTime } from '../core/server-time.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { text } from '../core/texts.ts';
+import type { Item } from '../model/item.ts';
+import type { SwipeButton } from '../model/list-records.ts';
+import { Messages } from '../model/messages.ts';
+import type { PreviewedMessage } from './preview-line.ts';
+import { getSwipeOtions } from './swipe-options.ts';
+
+const SORT_FORMAT = 'Y-m-d H:i:s';
+/** Sorts before everything that has happened. */
+const FIRST = '2099-01-01 00:00:00';
+
+/** An item in the home list, with the newest line of its chat. */
+export interface ItemRow extends PreviewedMessage {
+  name: string;
+  info: string;
+  badges: number;
+  picture?: string;
+  swipeConfig: SwipeButton[];
+  /** The user records a trip with it. */
+  isTracking: boolean;
+  /** Nobody can take it now. */
+  isUnavailable: boolean;
+  createTime?: Date;
+  sorter: string;
+  group?: { id?: string };
+}
+
+/** The row of buttons above the items. */
+export interface TitleRow {
+  isTitleEl: true;
+  selectable: false;
+  notFirstNode: true;
+  narrow: false;
+  sorter: string;
+  itemButtons: { name: string; label: string }[];
+}
+
+export interface HomeRows {
+  rows: (ItemRow | TitleRow)[];
+  /** Every item is booked by whole days. */
+  isBooking24h: boolean;
+}
+
+const isOn = (item: Item, setting: string): boolean => Number(item.getConfig(setting)) === 1;
+
+export function createHomeRows(items: readonly Item[]): HomeRows {
+  const rows: ItemRow[] = [];
+  let bookable = 0;
+  for (const item of items) {
+    try {
+      rows.push(createRow(item));
+      if (isBookable(item)) bookable++;
+    } catch (error) {
+      logError("Can't render item", String(error));
+    }
+  }
+  const title = createTitleRow(rows.length > 0 && bookable > 0);
+  return {
+    rows: title ? [...rows, title] : rows,
+    isBooking24h: items.every((item) => isOn(item, 'isBooking24h')),
+  };
+}
+
+function createRow(item: Item): ItemRow {
+  const conversation = getConversation(item);
+  const message = conversation.getNewestMessage();
+  const created = message && parseDate(message.createTime, SORT_FORMAT);
+  const createTime = created ? getTranslatedClientServerTime(created, true) : item.modifyTime;
+  const status = getObstacle(item);
+  return {
+    itemCode: item.itemCode as Code,
+    name: item.name,
+    info: item.info,
+    badges: item.getBadges(),
+    lastMessageObject: status ? null : message?.object,
+    lastMessageText: status ?? message?.text ?? '',
+    lastMessageUserName: message?.fromUserName,
+    fromUserCode: message?.fromUserCode,
+    subName: message && !message.isMyMessage() && !status ? message.fromUserName : '',
+    swipeConfig: getSwipeOtions(item),
+    isTracking: item.isTracking(App.config.myUserCode),
+    isUnavailable: !item.isAvailable(),
+    createTime,
+    sorter: createTime ? formatDate(createTime, SORT_FORMAT) : '',
+    picture: item.getPicture(),
+  };
+}
+
+/** Every item has a chat, also before anybody has written there. */
+function getConversation(item: Item): Messages {
+  const { itemCode, name: itemName, info } = item;
+  const known = lookup('TreeStore').messagesList.getMessages(itemCode);
+  const conversation = known ?? new Messages({ itemCode, itemName });
+  const itemPicture = item.getDisplayPic()?.reference.getSource(false);
+  return Object.assign(conversation, { itemPicture, itemName, info });
+}
+
+/** Why the item can't be used by the user at all; it stands in the place of the newest message. */
+function getObstacle(item: Item): string | undefined {
+  if (item.isAvailable()) return item.invitation_accepted ? undefined : text('app.demo.viewItem11.title');
+  if (!item.request_accepted) return text('request.pending');
+  return Number(item.getConfig('isApproved')) === 2 ? text('item.approval.status.2.statusText') : undefined;
+}
+
+function isBookable(item: Item): boolean {
+  return getObstacle(item) === undefined && isOn(item, 'hasBookings');
+}
+
+export function canCreateItems(): boolean {
+  const { mandant } = App.config.userConfig ?? {};
+  const isTenantAdmin = typeof mandant === 'object' && Boolean(mandant.isMandantAdmin);
+  const isAllowed = isTenantAdmin || Boolean(MandantConfig.getConfigValue('canUsersCreateItems'));
+  return isAllowed && isRegistered('controllerItemForm');
+}
+
+function createTitleRow(hasBookableItems: boolean): TitleRow | undefined {
+  const itemButtons: TitleRow['itemButtons'] = [];
+  if (canCreateItems()) itemButtons.push({ name: 'newItem', label: text('item.edit.newItem') });
+  if (hasBookableItems && isRegistered('controllerCalendarForm')) {
+    itemButtons.push({ name: 'filterBooking', label: text('add.booking') });
+  }
+  if (itemButtons.length === 0) return undefined;
+  return { isTitleEl: true, selectable: false, notFirstNode: true, narrow: false, sorter: FIRST, itemButtons };
+}

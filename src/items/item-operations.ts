@@ -1,0 +1,212 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { type Markup, markup } from '../base/markup.ts';
+import { DataRecord } from '../base/record.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { Store } from '../base/store.ts';
+import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
+import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import type { Item } from '../model/item.ts';
+import type { FloatingList } from '../toolkit/floating-list.ts';
+
+/** Operations that end something for good: each asks first and tells its caller whether it was done. */
+type Done = (success: boolean) => void;
+
+const RESET_TIMEOUT = 120_000;
+
+export interface BalanceOption {
+  id: 'cost' | 'movement' | 'booking';
+  name: string;
+  text: string;
+  value: string;
+}
+
+function amount(value: number): string {
+  return formatMoney(value, 2, '.', ',');
+}
+
+/** What of the item isn't balanced. */
+function listUnbalanced(item: Item): BalanceOption[] {
+  const isOn = (setting: string): boolean => Boolean(Number(item.getConfig(setting)));
+  const options: BalanceOption[] = [];
+  if (isOn('hasCosts') && !item.isCostsBalanced()) {
+    const value = amount(item.getCostsPerPersonAsObject().getNewest().totalAllUsers);
+    options.push({ id: 'cost', name: text('item.costs.title'), text: text('item.expenses.total'), value });
+  }
+  if (isOn('hasMovement') && !item.isMovementsBalanced()) {
+    const kind = item.hasMotorHours() ? 'item.motorhours' : 'item.movement';
+    const value = amount(item.getMovementPerPersonAsObject().getNewest().totalAllUsers) + item.getDistanceUnit();
+    options.push({ id: 'movement', name: text(kind), text: text(`${kind}.total`), value });
+  }
+  if (isOn('hasBookings') && !item.isBookingsBalanced()) {
+    const value = `${amount(item.getBookingsPerPersonAsObject().getNewest().totalAllUsers)}h`;
+    options.push({
+      id: 'booking',
+      name: text('item.edit.bookings'),
+      text: text('item.booking.total.bookingTime'),
+      value,
+    });
+  }
+  return options;
+}
+
+/** Asks what to reset. The answer: the chosen parts, none when everything is balanced, false when the user didn't want to. */
+export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[] | false) => void): void {
+  const options = listUnbalanced(item);
+  if (options.length === 0) {
+    callback([]);
+    return;
+  }
+  const store = Store.create<Store>({ model: DataRecord });
+  store.add(...options);
+  dispatch({
+    controller: 'controllerInstructions',
+    action: 'showMessages',
+    defaults: { highlight: 'box', ui: 'confirm' },
+    messages: {
+      title: { text: text('reset'), ui: 'confirm' },
+      text: textMarkup('item.balance.option.text'),
+      hideOnMaskTap: false,
+      list: {
+        store,
+        multiSelect: true,
+        simpleSelect: true,
+        itemTpl: (data: BalanceOption) => drawOption(data),
+      },
+      buttonConfig: [
+        {
+          name: 'OK',
+          text: text('reset'),
+          ui: 'confirm',
+          callback: (panel) =>
+            callback((panel as FloatingList).getSelectedRecords().map(({ data }) => data as BalanceOption)),
+        },
+        { name: 'CANCEL', text: text('cancel'), callback: () => callback(false) },
+      ],
+      onCreateCallback: (panel) => chooseAll(panel as FloatingList),
+    },
+  });
+}
+
+function chooseAll(panel: FloatingList): void {
+  const selection = panel.list.getSelectionModel();
+  selection.select(panel.list.store.records);
+  panel.list.addListener('selectionchange', () =>
+    panel.getButton('OK')?.setDisabled(selection.getSelectedRecords().length === 0),
+  );
+}
+
+function drawOption({ name, text: label, value }: BalanceOption): Markup {
+  return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox"></span>
+    <div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div></div>
+    <div class="ux-standard-list-line"><div class="ux-standard-list-text">${label}</div><div class="ux-standard-list-value">${value}</div></div></div></div>`;
+}
+
+/** Closes the balance period of what the user chooses: everybody is even, and a new period begins. */
+export function balanceValues(item: Item, callback: Done): void {
+  if (sameCode(App.config.activeItemCode, SAMPLE_ITEM_CODE)) {
+    alert({ title: text('app.demo.save.title'), msg: text('app.demo.save.msg') });
+    callback(false);
+    return;
+  }
+  getBalanceOptions(item, (chosen) => {
+    if (!chosen || chosen.length === 0) {
+      if (chosen) alert({ title: text('reset'), msg: text('item.reset.alreadyDone') });
+      callback(false);
+      return;
+    }
+    lookup('TreeStore').synchronize({
+      url: 'itemData',
+      timeout: RESET_TIMEOUT,
+      params: { action: 'balance', itemCode: item.itemCode, targets: JSON.stringify(chosen.map(({ id }) => id)) },
+      callbackFunction: ({ success }) => {
+        if (success) alert({ title: text('item.edit.balance.title'), msg: text('success') });
+        callback(success);
+      },
+    });
+  });
+}
+
+/** Hands the item to another member. Answers false when there is nothing to ask. */
+export function switchItemOwner(item: Item, options: { userCode: Code; callback?: Done }): boolean {
+  const { userCode, callback } = options;
+  const member = item.getUser(userCode);
+  if (!member || sameCode(item.itemCode, SAMPLE_ITEM_CODE)) return false;
+  ask(
+    {
+      title: text('item.form.switch.owner.title'),
+      msg: textMarkup('item.form.switch.owner.text', [member.name]),
+      yes: text('item.form.switch.owner.title'),
+    },
+    callback,
+    () => request('itemData', { action: 'switchOwner', itemCode: item.itemCode, userCode }, true, callback),
+  );
+  return true;
+}
+
+/** The owner deletes the item for all, a member leaves it, and the sample item only goes from the account. */
+export function deleteItem(item: Item, callback: Done, withoutConfirmation = false): void {
+  const { itemCode } = item;
+  const isSample = sameCode(itemCode, SAMPLE_ITEM_CODE);
+  const isOwner = !isSample && sameCode(item.userCode, App.config.myUserCode);
+  const send = (wait?: string): void => {
+    if (isSample) request('userData', { action: 'setDemo', itemCode: '' }, wait, callback);
+    else request(isOwner ? 'itemData' : 'itemUserData', { action: 'delete', itemCode }, wait, callback);
+  };
+  if (withoutConfirmation) {
+    send();
+    return;
+  }
+  const key = isOwner ? 'items.delete.admin.message' : 'items.delete.message';
+  ask(
+    { title: textMarkup(`${key}.title`, [item.name]), msg: textMarkup(`${key}.msg`), yes: text('yes.delete') },
+    callback,
+    () => send(text('item.remove')),
+  );
+}
+
+/** Makes a wish an item. */
+export function transerWishToItem(item: Item, callback: Done): void {
+  alert({
+    ui: 'confirm',
+    title: text('wish.tranfer.title'),
+    msg: text('wish.tranfer.text'),
+    returnFunction: {
+      fn: (answer) => {
+        if (answer !== 'yes') {
+          callback(false);
+          return;
+        }
+        const params = { action: 'transerWish', itemCode: item.itemCode };
+        request('itemData', params, text('item.remove'), (success) => {
+          if (success) {
+            alert({ title: text('item.edit.balance.title'), msg: text('success') });
+            item.fireEvent('transferWish');
+          }
+          callback(success);
+        });
+      },
+    },
+  });
+}
+
+function ask(
+  question: { title: Markup | string; msg: Markup; yes: string },
+  declined: Done | undefined,
+  confirmed: () => void,
+): void {
+  const { title, msg, yes } = question;
+  const fn = (answer: 'yes' | 'no'): void => (answer === 'yes' ? confirmed() : declined?.(false));
+  alert({ ui: 'decline', title, msg, returnFunction: { textYes: yes, clsYes: 'alertText', fn } });
+}
+
+function request(url: string, params: object, wait: string | boolean | undefined, callback?: Done): void {
+  lookup('TreeStore').synchronize({
+    url,
+    params: { ...params },
+    wait,
+    callbackFunction: ({ success }) => callback?.(success),
+  });
+}

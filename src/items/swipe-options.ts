@@ -1,0 +1,63 @@
+import { sameCode } from '../base/code.ts';
+import { type ControllerName, isRegistered } from '../base/registry.ts';
+import { App } from '../core/app.ts';
+import { device } from '../core/device/device.ts';
+import { getLocalConfig } from '../core/local-config.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { text } from '../core/texts.ts';
+import { getAppURL } from '../core/urls.ts';
+import { BLOCKED } from '../model/booking.ts';
+import type { Item } from '../model/item.ts';
+import type { SwipeButton } from '../model/list-records.ts';
+
+const ENDING = { background: 'var(--kv-red-strong)' };
+
+/** The short cuts behind an item's row. Those at the end show first. */
+export function getSwipeOtions(item: Item): SwipeButton[] {
+  const isOn = (setting: string): boolean => Boolean(Number(item.getConfig(setting)));
+  const buttons: SwipeButton[] = [];
+  if (isDeletable(item)) buttons.push(button('delete', 'delete', 'trash', { style: ENDING }));
+  if (!item.isActive(true)) return buttons;
+  const canTrack = device.deviceReady || getLocalConfig<{ dev?: boolean }>('vexa').dev;
+  if (canTrack && !item.isTracking() && isOn('hasMovement') && !item.hasMotorHours() && has('controllerItemTracking')) {
+    buttons.push(button('tracking', 'tracking', 'kv_location', { cls: 'iconLocation' }));
+  }
+  if (isOn('hasCosts') && has('controllerCosts')) {
+    buttons.push(button('cost', 'expense', 'kv_costs', { cls: 'iconExpense' }));
+  }
+  if (isOn('hasBookings') && has('controllerCalendarForm') && isFree(item)) {
+    buttons.push(button('book', 'book', 'kv_calendar', { cls: 'iconBooking' }));
+  }
+  if (!has('itemOptions')) return buttons;
+  const booking = item.getFirstShare();
+  const isMine = booking && sameCode(booking.data.userCode, App.config.myUserCode);
+  if (isMine && booking.isRunning() && booking.data.bookingType !== BLOCKED) {
+    buttons.push(button('endbook', 'end', 'kv_calendar', { style: ENDING }));
+  } else if (item.isTracking(App.config.myUserCode)) {
+    buttons.push(button('endMovement', 'end', 'kv_location', { style: ENDING }));
+  }
+  return buttons;
+}
+
+/** Only what somebody answers is offered. */
+function has(controller: ControllerName): boolean {
+  return isRegistered(controller);
+}
+
+function button(name: string, key: string, icon: string, look: Partial<SwipeButton>): SwipeButton {
+  const address = getAppURL(`${App.config.resourcePath}images/Button_${icon}.png`, { resource: true });
+  return { name, text: text(key), icon: address, ...look };
+}
+
+function isDeletable(item: Item): boolean {
+  const { mandant } = App.config.userConfig ?? {};
+  const isTenantAdmin = typeof mandant === 'object' && Boolean(mandant.isMandantAdmin);
+  const mayDelete = Boolean(MandantConfig.getConfigValue('canMandantItemBeDeleted'));
+  return item.status === 1 || mayDelete || !item.isMandantItem() || isTenantAdmin;
+}
+
+/** The tenant may want a booking closed before the next one is made. */
+function isFree(item: Item): boolean {
+  if (MandantConfig.getConfigValue('isBookOnBookingNotClosedAllowed')) return true;
+  return item.getFinishedBookings(true).length === 0 && !item.getFirstShare();
+}

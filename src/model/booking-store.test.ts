@@ -1,0 +1,259 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { holdClock } from '../base/clock.ts';
+import { formatDate } from '../core/dates.ts';
+import type { ModelShares } from './booking.ts';
+import { ItemStoreBooking } from './booking-store.ts';
+
+beforeEach(() => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  holdClock(at('15 12:00'));
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  holdClock();
+});
+
+const DAILY = 11;
+const WEEKLY = 12;
+const BLOCKED = 1;
+const RESET = 99;
+
+/** A day of June 2024, whose 15th is a Saturday, and a time, as the service writes them. */
+const june = (text: string): string => `2024-06-${text}`;
+const at = (text: string): Date => new Date(june(text).replace(' ', 'T'));
+
+function booking(shareCode: number, from: string, to: string, data: object = {}): object {
+  return { shareCode, userCode: 1, fromDate: june(from), toDate: june(to), ...data };
+}
+
+const written = ({ data }: ModelShares): string =>
+  `${formatDate(data.fromDate as Date, 'd H:i')} - ${formatDate(data.toDate as Date, 'd H:i')}`;
+const writeAll = (records: unknown): unknown =>
+  Array.isArray(records) ? records.map((record) => `${record.data.shareCode}: ${written(record)}`) : records;
+
+describe('the occurrences of a series', () => {
+  test('stand in the store up to now, with the next one', () => {
+    const store = new ItemStoreBooking({ data: [booking(1, '10 08:00', '10 18:00', { interval: DAILY })] });
+    expect(store.items.map(written)).toEqual([10, 11, 12, 13, 14, 15, 16].map((day) => `${day} 08:00 - ${day} 18:00`));
+    expect(store.items.map(({ data }) => data.isGhost)).toEqual([undefined, ...Array(6).fill(true)]);
+    expect(store.rawData).toHaveLength(1);
+    expect(written(store.getFirstBooking() as ModelShares)).toBe('15 08:00 - 15 18:00');
+    expect(store.getBooking('1')).toBe(store.rawData[0]);
+  });
+
+  test('include one that starts exactly now, and none from the end of the series on', () => {
+    const data = [
+      booking(1, '13 12:00', '13 13:00', { interval: DAILY }),
+      booking(2, '13 09:00', '13 10:00', { interval: DAILY, interval_end: june('15 00:00') }),
+    ];
+    expect(writeAll([...new ItemStoreBooking({ data })])).toEqual([
+      '2: 13 09:00 - 13 10:00',
+      '1: 13 12:00 - 13 13:00',
+      '2: 14 09:00 - 14 10:00',
+      '1: 14 12:00 - 14 13:00',
+      '1: 15 12:00 - 15 13:00',
+      '1: 16 12:00 - 16 13:00',
+    ]);
+  });
+
+  test('are closed only when they are over', () => {
+    const closed = { interval: DAILY, closeTime: june('12 18:00'), createTime: june('01 00:00') };
+    const store = new ItemStoreBooking({ data: [booking(1, '13 08:00', '13 18:00', closed)] });
+    expect(store.items.map((record) => record.isClosed())).toEqual([true, true, false, false]);
+    expect(store.getFirstBooking()?.isRunning()).toBe(true);
+    // What the second one costs belongs to the time in which it ended.
+    expect(store.items[1]?.data.createTime).toEqual(at('14 18:00'));
+  });
+});
+
+describe('sums the booked hours', () => {
+  const sums = (data: object[]) => new ItemStoreBooking({ data }).getBookingsPerPersonAsObject();
+
+  test('by period and member', () => {
+    const result = sums([
+      booking(1, '10 08:00', '10 14:00', { split: [1, 2, 3], costsPer: 2 }),
+      booking(2, '10 15:00', '10 16:00', { bookingType: BLOCKED }),
+      booking(3, '11 00:00', '11 12:00', { bookingType: RESET }),
+      // It ends when the reset does, so it belongs to what comes after.
+      booking(4, '11 11:00', '11 12:00', { split: [2] }),
+      booking(5, '15 11:00', '15 13:00', { split: [1] }),
+    ]);
+    expect(result.periods.map(({ from, to }) => [from, to])).toEqual([
+      [at('10 14:00'), at('11 12:00')],
+      [at('11 12:00'), undefined],
+    ]);
+    const [first, second] = result.periods.map(({ object }) => object);
+    expect(first).toMatchObject({
+      totalAllUsers: 6,
+      totalAllUsersCosts: 12,
+      users: { 3: { total: 2, totalCosts: 4 } },
+    });
+    expect(writeAll(first?.bookings)).toEqual(['1: 10 08:00 - 10 14:00']);
+    expect(second).toMatchObject({ totalAllUsers: 1, users: { 2: { total: 1, totalCosts: 0 } } });
+    expect(writeAll(second?.bookings)).toEqual(['4: 11 11:00 - 11 12:00', '5: 15 11:00 - 15 13:00']);
+    expect(Object.keys(second?.users ?? {})).toEqual(['2']);
+  });
+
+  test('with every occurrence of a series, also when a reset stands before the first one', () => {
+    const result = sums([
+      booking(1, '13 08:00', '13 18:00', { interval: DAILY }),
+      booking(2, '13 12:00', '13 12:00', { bookingType: RESET }),
+    ]);
+    expect(result.getNewest().totalAllUsers).toBe(20);
+    expect(writeAll(result.getNewest().bookings)).toEqual([
+      '1: 13 08:00 - 13 18:00',
+      '1: 14 08:00 - 14 18:00',
+      '1: 15 08:00 - 15 18:00',
+      '1: 16 08:00 - 16 18:00',
+    ]);
+  });
+
+  test('once and for all: a later load changes nothing in them', () => {
+    const store = new ItemStoreBooking({ data: [booking(1, '14 08:00', '14 18:00', { interval: DAILY })] });
+    const { bookings } = store.getBookingsPerPersonAsObject().getNewest();
+    const later = store.getBookingsPerPersonAsObject();
+    store.updateData([booking(2, '12 08:00', '12 18:00')]);
+    expect(writeAll(later.getNewest().bookings)).toEqual(writeAll(bookings));
+  });
+
+  test('of nothing: one open period from now on', () => {
+    expect(sums([]).periods).toEqual([
+      { from: at('15 12:00'), object: { bookings: [], totalAllUsers: 0, totalAllUsersCosts: 0, users: {} } },
+    ]);
+  });
+});
+
+describe('says what stands in the way of a period', () => {
+  const daily = booking(1, '03 08:00', '03 10:00', { interval: DAILY });
+
+  test.each<[string, object[], [number, string, string, string?], unknown, unknown]>([
+    ['nothing', [booking(1, '20 08:00', '20 10:00')], [0, '20 10:00', '20 12:00'], [], []],
+    [
+      'a short booking within a long one: none of that is free',
+      [booking(1, '20 08:00', '20 16:00'), booking(2, '20 09:00', '20 10:00')],
+      [0, '20 07:00', '20 18:00'],
+      ['1: 20 08:00 - 20 16:00', '2: 20 09:00 - 20 10:00'],
+      ['0: 20 07:00 - 20 08:00', '0: 20 16:00 - 20 18:00'],
+    ],
+    [
+      'a series on each of its days',
+      [daily],
+      [0, '20 09:00', '21 09:00'],
+      ['1: 20 08:00 - 20 10:00', '1: 21 08:00 - 21 10:00'],
+      ['0: 20 10:00 - 21 08:00'],
+    ],
+    ['not a reset', [booking(1, '20 12:00', '20 12:00', { bookingType: RESET })], [0, '20 11:00', '20 13:00'], [], []],
+    [
+      'not a series that is over',
+      [booking(1, '03 08:00', '03 10:00', { interval: DAILY, interval_end: june('20 00:00') })],
+      [0, '20 07:00', '20 11:00'],
+      [],
+      [],
+    ],
+    [
+      'a daily series, on the morning after a weekly night',
+      [daily],
+      [WEEKLY, '19 22:00', '20 09:00'],
+      ['1: 20 08:00 - 20 10:00'],
+      ['0: 19 22:00 - 20 08:00'],
+    ],
+    ['not a series at other hours', [daily], [DAILY, '20 10:00', '21 08:00'], [], []],
+    [
+      'not a weekly series on another day',
+      [booking(1, '04 08:00', '04 10:00', { interval: WEEKLY })],
+      [WEEKLY, '20 08:00', '20 10:00'],
+      [],
+      [],
+    ],
+    [
+      'a later week of the wanted series',
+      [booking(1, '27 09:00', '27 11:00')],
+      [WEEKLY, '20 08:00', '20 10:00'],
+      ['1: 27 09:00 - 27 11:00'],
+      ['0: 20 08:00 - 20 10:00'],
+    ],
+    [
+      'not after the end of the wanted series',
+      [booking(1, '27 09:00', '27 11:00')],
+      [WEEKLY, '20 08:00', '20 10:00', '27 00:00'],
+      [],
+      [],
+    ],
+    [
+      'the last night of the wanted series',
+      [booking(1, '21 02:00', '21 03:00')],
+      [DAILY, '19 22:00', '20 06:00', '21 00:00'],
+      ['1: 21 02:00 - 21 03:00'],
+      ['0: 19 22:00 - 20 06:00'],
+    ],
+  ])('%s', (_, data, [interval, from, to, end], blocked, free) => {
+    const store = new ItemStoreBooking({ data });
+    const result = store.checkAvailability(interval, at(from), at(to), end ? at(end) : undefined, undefined, true);
+    expect(writeAll(result.blocked)).toEqual(blocked);
+    expect(writeAll(result.free)).toEqual(free);
+  });
+
+  test('not the booking that is changed; a series as such, unless its days are asked for', () => {
+    const store = new ItemStoreBooking({ data: [daily] });
+    const check = (ignored?: string) => store.checkAvailability(0, at('20 09:00'), at('20 12:00'), null, ignored);
+    expect(check('1').blocked).toEqual([]);
+    expect(writeAll(check().blocked)).toEqual(['1: 03 08:00 - 03 10:00']);
+    expect(writeAll(check().free)).toEqual(['0: 20 10:00 - 20 12:00']);
+  });
+
+  test('two series by one clock that never meet, not even in the night of the clock change', () => {
+    const data = [booking(1, '03 02:30', '03 03:00', { interval: DAILY, timezone: 'Europe/Berlin' })];
+    const store = new ItemStoreBooking({ data });
+    expect(store.checkAvailability(DAILY, at('20 03:00'), at('20 04:00')).blocked).toEqual([]);
+  });
+
+  test('a series by another clock that meets only while one of them has summer time', () => {
+    // 14:00 to 15:00 in Berlin most of the year, 13:00 to 14:00 for three weeks in March
+    const newYork = { interval: DAILY, timezone: 'America/New_York' };
+    const store = new ItemStoreBooking({ data: [booking(1, '03 14:00', '03 15:00', newYork)] });
+    expect(store.checkAvailability(DAILY, at('20 13:00'), at('20 14:00')).blocked).toHaveLength(1);
+    expect(store.checkAvailability(DAILY, at('20 11:00'), at('20 13:00')).blocked).toEqual([]);
+  });
+});
+
+test('lists the entries of some days, or tells whether more are to come', () => {
+  const store = new ItemStoreBooking({
+    data: [
+      booking(1, '14 08:00', '15 18:00', { bookingType: BLOCKED }),
+      booking(2, '11 10:00', '11 13:00', { interval: WEEKLY, interval_end: june('26 00:00') }),
+      booking(3, '18 09:00', '18 09:30'),
+    ],
+  });
+  const ask = (from: string | undefined, to: string, filter?: (record: ModelShares) => boolean): unknown =>
+    writeAll(store.getEntriesBetween(from ? at(from) : undefined, at(to), filter));
+  const isBlocked = ({ data }: ModelShares): boolean => data.bookingType === BLOCKED;
+
+  expect(ask(undefined, '15 12:00')).toEqual(['1: 14 08:00 - 15 18:00']);
+  expect(ask(undefined, '15 12:00', (record) => !isBlocked(record))).toBe(true);
+  expect(ask('15 12:00', '19 00:00')).toEqual(['3: 18 09:00 - 18 09:30', '2: 18 10:00 - 18 13:00']);
+  expect(ask('15 12:00', '16 00:00')).toBe(true);
+  expect(ask('15 12:00', '16 00:00', isBlocked)).toBe(false);
+  expect(ask('26 12:00', '27 00:00')).toBe(false);
+});
+
+test('finds the bookings that are over, and those to come, of one member or of all', () => {
+  const store = new ItemStoreBooking({
+    data: [
+      booking(1, '10 08:00', '10 09:00', { closeTime: june('10 09:00') }),
+      booking(2, '11 08:00', '11 09:00', { userCode: '2' }),
+      booking(3, '12 08:00', '12 09:00', { interval: WEEKLY }),
+      booking(4, '15 11:00', '15 13:00', { bookingType: BLOCKED }),
+      booking(5, '16 08:00', '16 09:00', { userCode: 2 }),
+    ],
+  });
+  const codes = (...records: (ModelShares | undefined)[]) => records.map((record) => record?.data.shareCode);
+  expect(codes(...store.getFinishedBookings())).toEqual([1, 2]);
+  expect(codes(...store.getFinishedBookings(true))).toEqual([2]);
+  expect(codes(...store.getFinishedBookings(false, 1))).toEqual([1]);
+  expect(codes(store.getFirstBooking(), store.getFirstBooking(2), store.getFirstBooking(undefined, true))).toEqual([
+    4, 5, 5,
+  ]);
+  expect(codes(...store.getBlockedBookings())).toEqual([4]);
+  expect(codes(...store.getAllBookings())).toEqual([1, 2, 3, 5, 3]);
+  expect(store.getGhostParent(9)).toBe(false);
+});

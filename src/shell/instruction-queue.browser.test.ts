@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { until } from '../base/until.ts';
+import '../core/screen-services.ts';
+import { App } from '../core/app.ts';
+import type { InstructionMessage } from '../core/instruction-message.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { InstructionQueue } from './instruction-queue.ts';
+
+let queue: InstructionQueue;
+
+/** The title that the user sees. */
+const shown = (): string | undefined =>
+  [...document.querySelectorAll('.ux-floating-overlay:not(.x-hidden-display) .ux-floating-overlay-title')].at(-1)
+    ?.textContent ?? undefined;
+
+const titled = (name: string, more: Partial<InstructionMessage> = {}): InstructionMessage => ({
+  title: { text: name },
+  ...more,
+});
+
+async function pressOK(): Promise<void> {
+  const title = shown();
+  const button = [...document.querySelectorAll<HTMLElement>('.floatingPanelButtons .kv-button')].at(-1);
+  button?.focus();
+  button?.click();
+  await until(() => expect(shown()).not.toBe(title));
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  queue = new InstructionQueue();
+  MandantConfig.reset();
+  App.config.userConfig = { userCode: 1, name: '', email: '', picture: null, demo: 1 };
+});
+
+afterEach(() => document.body.replaceChildren());
+
+it('shows one message after the other, and its mask goes with the last', async () => {
+  queue.showMessages({ messages: [titled('one'), titled('two')] });
+  expect(shown()).toBe('one');
+  await pressOK();
+  expect([shown(), document.querySelectorAll('#instructionsMask > .x-mask').length]).toEqual(['two', 1]);
+  await pressOK();
+  await until(() => expect(document.querySelector('#instructionsMask > .x-mask')).toBeNull());
+  expect(queue.messageIsShowing).toBe(false);
+});
+
+it('lets a forced message push the others aside', async () => {
+  queue.showMessages({ messages: [titled('one'), titled('two')] });
+  queue.showMessages({ messages: titled('forced', { force: true }) });
+  await until(() => expect(shown()).toBe('forced'));
+  queue.abort();
+  expect(queue.messages).toEqual([]);
+  expect(shown()).toBe('forced');
+});
+
+it('shows a name as it was typed', () => {
+  queue.showMessages({ messages: titled('<img src=x onerror=alert(1)>', { text: '<b>x</b>' }) });
+  expect(shown()).toBe('<img src=x onerror=alert(1)>');
+  expect(document.querySelector('.ux-floating-overlay-text')?.textContent).toBe('<b>x</b>');
+});
+
+it('leaves out what has lost its target, what is broken, and a hint that was seen', async () => {
+  const hidden = document.createElement('div');
+  const broken = titled('broken', {
+    showByEl: {
+      fn: () => {
+        throw new Error('broken');
+      },
+    },
+  });
+  const hint = titled('hint', { instructionKey: 'once' });
+  queue.showMessages({ messages: [titled('gone', { showByEl: hidden }), broken, hint, hint, titled('last')] });
+  expect(shown()).toBe('hint');
+  await pressOK();
+  expect(shown()).toBe('last');
+});
+
+it('closes a message by its id, also while it waits', async () => {
+  queue.showMessages({
+    messages: [titled('one'), titled('offline', { messageId: 'offlineMessage' }), titled('three')],
+  });
+  queue.hideMessage({ id: 'offlineMessage' });
+  await pressOK();
+  expect(shown()).toBe('three');
+});

@@ -1,0 +1,28 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { App } from '../core/app.ts';
+import { ProgressLoader } from './progress-loader.ts';
+
+let ring: ProgressLoader;
+
+afterEach(() => ring.destroy());
+
+it('covers a share of what is left with each announced step, and never goes back', async () => {
+  ring = ProgressLoader.create({ value: 20 });
+  expect(ring.visibleValue).toBe(0);
+  ring.render(document.body);
+  ring.addItemsToProgess(4);
+  App.fireEvent('ProgressChanged', 3);
+  await vi.waitFor(() => expect(ring.visibleValue).toBe(40));
+  ring.setValue(30);
+  expect(ring.el.querySelector('.value')?.textContent).toBe('40');
+});
+
+it('is full from 97 on and then goes by itself', async () => {
+  ring = ProgressLoader.create();
+  ring.render(document.body);
+  ring.setValue(96.9);
+  expect(ring.el.querySelector('.value')?.textContent).toBe('96');
+  ring.setValue(97);
+  expect(ring.el.querySelector('.value')?.textContent).toBe('100');
+  await vi.waitFor(() => expect(ring.hidden).toBe(true), 3000);
+});
