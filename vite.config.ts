@@ -13,6 +13,8 @@ export default defineConfig(({ isSsrBuild }) => ({
         emptyOutDir: true,
       }
     : { outDir: 'dist/client', target: 'es2023', emptyOutDir: true, assetsInlineLimit: 0 },
+  // This one has no exports that Node.js could find by name.
+  ssr: { noExternal: ['lz-string'] },
   server: {
     port: servicePort + 1,
     strictPort: true,

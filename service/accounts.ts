@@ -1,4 +1,7 @@
+import { introduce } from './acquaintances.ts';
 import { type Database, seconds } from './database.ts';
+import { samplePeople } from './sample/sample-people.ts';
+import { hashToken } from './secrets.ts';
 
 /** A person, as the database keeps it. */
 export interface User {
@@ -56,10 +59,33 @@ export interface NewUser {
   userCode?: number;
 }
 
+/** Somebody who was invited before is in his items already: his account takes over what they know him by. */
 export function addUser(db: Database, { email, ...user }: NewUser): User {
+  const key = emailKey(email);
   return db.change((rev) => {
-    const row = { ...user, email: email.trim(), emailKey: emailKey(email), joinTime: seconds(), rev, settingsRev: rev };
-    return getUser(db, db.insert('users', row))!;
+    const row = { name: '', ...user, email: email.trim(), emailKey: key, joinTime: seconds(), rev, settingsRev: rev };
+    const invited = db.get<User>('SELECT * FROM users WHERE invitedKey = ?', hashToken(key));
+    const userCode = invited?.userCode ?? db.insert('users', row);
+    if (invited) {
+      const names = Object.keys(row).map((name) => `${name} = ?`);
+      const sql = `UPDATE users SET ${names.join(', ')}, invitedKey = NULL WHERE userCode = ?`;
+      db.run(sql, ...Object.values(row), userCode);
+    }
+    for (const person of samplePeople) introduce(db, userCode, person.userCode, rev);
+    return getUser(db, userCode)!;
+  });
+}
+
+/** The person behind an address. Who has no account yet waits for one under the name that he was invited by. */
+export function findInvited(db: Database, email: string, name: string): { user: User; isNew: boolean } {
+  const known = findUser(db, email);
+  if (known) return { user: known, isNew: false };
+  const invitedKey = hashToken(emailKey(email));
+  return db.change((rev) => {
+    const row = { name: name.slice(0, 45), invitedKey, joinTime: seconds(), rev, settingsRev: rev };
+    const sql = 'SELECT * FROM users WHERE invitedKey = ?';
+    const user = db.get<User>(sql, invitedKey) ?? getUser(db, db.insert('users', row))!;
+    return { user, isNew: true };
   });
 }
 

@@ -17,3 +17,26 @@ export function rememberAddition(
   if (insertId === undefined) return;
   db.run('REPLACE INTO additions VALUES (?, ?, ?)', userCode, insertId.slice(0, 100), JSON.stringify(codes));
 }
+
+/**
+ * Adds a record and answers its code. When the same id comes again the first answer was lost, and `change` brings the
+ * record to what the user says now.
+ */
+export function addOnce(
+  db: Database,
+  userCode: number,
+  insertId: string | undefined,
+  add: () => number,
+  change: (code: number) => void = () => {},
+): number {
+  return db.change(() => {
+    const [known] = findAddition(db, userCode, insertId) ?? [];
+    if (known !== undefined) {
+      change(known);
+      return known;
+    }
+    const code = add();
+    rememberAddition(db, userCode, insertId, [code]);
+    return code;
+  });
+}

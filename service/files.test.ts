@@ -106,7 +106,7 @@ test('a temporary picture moves to its record, and only such a picture', async (
   expect(await pictures.keepTemporary('cost', '../../secret.key')).toBe(false);
   expect(await pictures.keepTemporary('cost', name)).toBe(true);
   expect(await status(address, `/kvi/cost/small/${name}`)).toBe(200);
-  expect(await pictures.keepTemporary('cost', name), 'a second time').toBe(false);
+  expect(await pictures.keepTemporary('cost', name), 'again, for a record that could not be saved then').toBe(true);
 });
 
 test('other sites reach neither the answers nor the outbox, and other machines no outbox', async () => {

@@ -52,9 +52,30 @@ const passwordChanged: Record<LanguageCode, MailTexts> = {
   },
 };
 
-const mails = { signUp, newPassword, passwordChanged };
+/** {0} is who invites, {1} the item and {2} where Korvalta is. */
+const invitation: Record<LanguageCode, MailTexts> = {
+  1: {
+    subject: '{0} shares “{1}” with you',
+    text: 'Hello! {0} would like to share “{1}” with you on Korvalta: book it, split the costs and talk about it. Sign up with this e-mail address and you will find the invitation there: {2}',
+  },
+  2: {
+    subject: '{0} teilt „{1}“ mit dir',
+    text: 'Hallo! {0} möchte „{1}“ auf Korvalta mit dir teilen: buchen, Kosten aufteilen und darüber reden. Melde dich mit dieser E-Mail-Adresse an, dann findest du dort die Einladung: {2}',
+  },
+  3: {
+    subject: '{0} partage « {1} » avec toi',
+    text: 'Bonjour ! {0} aimerait partager « {1} » avec toi sur Korvalta : réserver, répartir les frais et en parler. Inscris-toi avec cette adresse e-mail et tu y trouveras l’invitation : {2}',
+  },
+  4: {
+    subject: '{0} comparte «{1}» contigo',
+    text: '¡Hola! A {0} le gustaría compartir «{1}» contigo en Korvalta: reservarlo, repartir los gastos y hablar de ello. Regístrate con esta dirección de correo y encontrarás allí la invitación: {2}',
+  },
+};
 
-export function writeMail(kind: keyof typeof mails, to: string, langCode: LanguageCode, code = ''): Mail {
+const mails = { signUp, newPassword, passwordChanged, invitation };
+
+export function writeMail(kind: keyof typeof mails, to: string, langCode: LanguageCode, ...values: string[]): Mail {
+  const fill = (text: string): string => text.replace(/\{(\d)\}/g, (_, index) => values[index] ?? '');
   const { subject, text } = mails[kind][langCode];
-  return { to, subject, text: text.replace('{0}', code) };
+  return { to, subject: fill(subject), text: fill(text) };
 }

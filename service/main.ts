@@ -5,7 +5,7 @@ import { demoLogIn, seedDemo } from './demo/seed-demo.ts';
 const app = await createApp();
 const { service } = app;
 const { settings, db } = service;
-const isNew = !db.get('SELECT 1 FROM users');
+const isNew = !db.get('SELECT 1 FROM users WHERE email IS NOT NULL OR deleted = 1');
 if (isNew && settings.demonstration) await seedDemo(service);
 
 let stopping: Promise<void> | undefined;

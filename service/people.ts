@@ -1,6 +1,7 @@
 import type { Flag, SyncEntry, Tenant, UserConfig, UserEntry } from '../src/core/protocol.ts';
 import { getUser, type User } from './accounts.ts';
 import type { Database } from './database.ts';
+import { haveGroupsChanged, listGroups } from './items/groups.ts';
 import type { SyncRequest } from './sync-subject.ts';
 import { utcTime } from './times.ts';
 
@@ -25,9 +26,6 @@ const DEFAULTS = {
   business: 0 as Flag,
 };
 
-/** The service's own configuration: everybody belongs to it. */
-const tenant: Tenant = { isKorvalta: true };
-
 export function userConfig(user: User): UserConfig {
   return {
     userCode: user.userCode,
@@ -40,10 +38,15 @@ export function userConfig(user: User): UserConfig {
     guiStyle: 0,
     toolbarDocked: 'top',
     p: user.lat === null || user.lng === null ? null : [user.lat, user.lng],
-    mandant: tenant,
+    mandant: tenantOf(user),
     ...DEFAULTS,
     ...JSON.parse(user.settings),
   };
+}
+
+/** Everybody belongs to the service's own organisation; who administers the service administers that as well. */
+function tenantOf({ superUser }: User): Tenant {
+  return { isKorvalta: true, isMandantAdmin: superUser === 1 };
 }
 
 /** The user's own settings: always whole. */
@@ -58,7 +61,8 @@ export function usersEntry(db: Database, request: SyncRequest): SyncEntry[] {
   const sql = `SELECT users.* FROM acquaintances JOIN users ON users.userCode = otherCode
     WHERE acquaintances.userCode = ? AND max(users.rev, acquaintances.rev) > ?`;
   const self = getUser(db, userCode)!;
-  const changed = [self, ...db.all<User>(sql, userCode, since)].filter(({ rev }) => rev > since || rev < self.rev);
+  const others = db.all<User>(sql, userCode, since);
+  const changed = self.rev > since ? [self, ...others] : others;
   if (since > 0 && changed.length === 0 && !haveGroupsChanged(db, request)) return [];
   const userGroups = listGroups(db, userCode, self.superUser === 1);
   return [{ code: 2, object: { modifiedObjects: changed.map(userEntry), deletedObjects: [], userGroups } }];

@@ -45,6 +45,12 @@ export class Pictures {
     return name;
   }
 
+  /** A picture's height by its width. */
+  async ratioOf(kind: PictureKind, name: string): Promise<number> {
+    const { width, height } = await sizeOf(sharp(join(this.folder, kind, 'large', name)));
+    return Math.round((height / width) * 1000) / 1000;
+  }
+
   /** Has one of the service's own pictures there, under a name that stays the same. */
   put(kind: PictureKind, name: string, picture: Buffer): void {
     for (const size of ['small', 'large']) {

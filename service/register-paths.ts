@@ -5,6 +5,7 @@ import { Params } from './params.ts';
 import type { Path } from './path.ts';
 import type { Service } from './service.ts';
 import { acceptedTags } from './texts.ts';
+import { keepUp } from './upkeep.ts';
 
 /** Every file in paths/ is one path: its default export. */
 const files = import.meta.glob<Path>(['./paths/*.ts', '!./paths/*.test.ts'], { eager: true, import: 'default' });
@@ -17,7 +18,11 @@ export function registerPaths(app: FastifyInstance, service: Service): void {
       method,
       url,
       config: { rateLimit: perMinute ? { max: perMinute, timeWindow: 60_000 } : false },
-      handler: async (request, reply) => answer(await readCall(service, request, reply)),
+      handler: async (request, reply) => {
+        const call = await readCall(service, request, reply);
+        keepUp(service);
+        return answer(call);
+      },
     });
   }
 }

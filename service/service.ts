@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { Database } from './database.ts';
 import { Outbox } from './outbox.ts';
 import { Pictures } from './pictures.ts';
+import { prepareSample } from './sample/sample-people.ts';
 import { ConfirmationCodes, Passwords } from './secrets.ts';
 import type { Settings } from './settings.ts';
 
@@ -23,6 +24,7 @@ export class Service {
     this.pictures = new Pictures(join(folder, 'kvi'));
     this.passwords = new Passwords(settings.passwordCost);
     this.codes = new ConfirmationCodes(folder);
+    prepareSample(this.db, this.pictures);
   }
 
   close(): void {

@@ -1,5 +1,6 @@
 import { addUser, emailKey, findUser, setPassword, type User } from './accounts.ts';
 import { seconds } from './database.ts';
+import { showPerson } from './items/members.ts';
 import { writeMail } from './mails.ts';
 import { hashToken, randomToken } from './secrets.ts';
 import type { Service } from './service.ts';
@@ -80,7 +81,9 @@ function accept(service: Service, found: Pending, languages: string[]): Confirma
   const user = findUser(db, found.email);
   if (!user) {
     const langCode = acceptedLanguage(languages);
-    return { user: addUser(db, { email: found.email, password: found.password, langCode }), newUser: true };
+    const added = addUser(db, { email: found.email, password: found.password, langCode });
+    showPerson(db, added.userCode);
+    return { user: added, newUser: true };
   }
   setPassword(db, user.userCode, found.password);
   outbox.send(writeMail('passwordChanged', found.email, toLanguageCode(user.langCode) ?? 1));

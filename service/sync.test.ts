@@ -33,7 +33,7 @@ test('an answer brings what has changed since the time that the request names, h
   expect(sync?.data, 'nothing new, and yet a time').toEqual([{ code: 99, object: start }]);
 
   const renamed = await client.send('userData', { action: 'insert', name: ' Nora Vogt ', sy_ts: start.sy_ts });
-  expect(renamed.sync?.data.map(({ code }) => code)).toEqual([99, 0, 2]);
+  expect(renamed.sync?.data.map(({ code }) => code)).toEqual([99, 0, 2, 1]);
   await client.send('userData', { action: 'config', config: 'formatDate', value: 'M/d/yy' });
   for (let count = 0; count < 2; count++) {
     const late = await client.send('treeData', { sy_ts: start.sy_ts });

@@ -1,6 +1,7 @@
 import './account/landing.ts';
 import './account/web-welcome.ts';
 import './core/error-report.ts';
+import './base/transitions.ts';
 import './core/screen-services.ts';
 import './items/home-list.ts';
 import './net/controller-app.ts';

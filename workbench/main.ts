@@ -1,11 +1,11 @@
 /**
  * The workbench shows components by themselves, in all their states. It isn't part of what is built for users.
  *
- *     npx vite --port 5300      then open /workbench.html
+ *     npx vite --port 5300      then open /workbench.html; beside another server, add --bypass-lock
  *
  * To add a view, add `workbench/views/<name>.ts` and nothing else. It exports what fills the page:
  *
- *     import { Button } from '../../src/toolkit/button.ts';
+ *     import { Button } from '../../src/base/button.ts';
  *     import type { Stage } from '../stage.ts';
  *
  *     export default ({ show, log }: Stage) => {
@@ -14,6 +14,8 @@
  *
  * It stands at `workbench.html?view=<name>`; `&lang=de` (fr, es) shows it in another language.
  */
+import '../src/base/tokens.css';
+import '../src/base/base.css';
 import './workbench.css';
 import table from '../service/texts/texts.tsv?raw';
 import { markup, setContent } from '../src/base/markup.ts';

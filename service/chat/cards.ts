@@ -132,11 +132,6 @@ export function noteCommentCard(noteCode: number, noteTitle: string, text: strin
   return { type: 'itemNoteChat', newNoteChat: { noteCode, noteTitle, text, chatObject } };
 }
 
-/** A picture in a conversation. `ratio` is its height by its width. */
-export function pictureObject(fileName: string, ratio: number): string {
-  return ['chatPicture', fileName, 0, ratio].join('||');
-}
-
 function balanceChanges(changes: SumChange): object {
   return byMember('bc', changes, ({ total, change }) => ({ b: total, d: change }));
 }

@@ -5,20 +5,7 @@ import { picturesOf } from '../items/item-fields.ts';
 import { Viewer } from '../items/viewer.ts';
 import { serverTime } from '../times.ts';
 import { hideMembers } from './hidden-members.ts';
-import { channelOf, EVERYBODY } from './post.ts';
-
-/** A message, as the database keeps it. */
-export interface MessageRow {
-  chatCode: number;
-  channel: string;
-  fromUserCode: number;
-  fromUserName: string;
-  fromUserPicture: string | null;
-  text: string;
-  object: string | null;
-  createTime: number;
-  readRev: number | null;
-}
+import { channelOf, EVERYBODY, type MessageRow } from './post.ts';
 
 /** A conversation as one of those who take part in it has it. */
 export interface ConversationRow {

@@ -1,5 +1,5 @@
 import type { Viewer } from '../items/viewer.ts';
-import type { MessageRow } from './conversations.ts';
+import type { MessageRow } from './post.ts';
 
 type Figures = Record<string, unknown>;
 
@@ -21,7 +21,9 @@ export function hideMembers(message: MessageRow, viewer: Viewer): MessageRow | u
   const isKnown = viewer.knows(message.fromUserCode);
   if (!isKnown && !(card?.bc && viewer.userCode in card.bc)) return undefined;
   const object = card ? JSON.stringify(withoutOthers(card, viewer)) : message.object;
-  return isKnown ? { ...message, object } : { ...message, object, fromUserCode: 0, fromUserName: '', fromUserPicture: null };
+  return isKnown
+    ? { ...message, object }
+    : { ...message, object, fromUserCode: 0, fromUserName: '', fromUserPicture: null };
 }
 
 function readCard(object: string | null): Card | undefined {

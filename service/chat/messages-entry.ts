@@ -1,8 +1,8 @@
 import type { Conversation, SyncEntry } from '../../src/core/protocol.ts';
 import type { Database } from '../database.ts';
 import type { SyncRequest } from '../sync-subject.ts';
-import { type ConversationRow, type MessageRow, type Range, readConversation } from './conversations.ts';
-import { newestChatCode } from './post.ts';
+import { type ConversationRow, type Range, readConversation } from './conversations.ts';
+import { type MessageRow, newestChatCode } from './post.ts';
 
 /** How many messages come at a time; the client asks for those before. */
 const PAGE = 10;

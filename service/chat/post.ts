@@ -4,13 +4,26 @@ import { type Database, seconds } from '../database.ts';
 /** In place of the other person: everybody who shares the item. */
 export const EVERYBODY = 1;
 
+/** A message, as the database keeps it. */
+export interface MessageRow {
+  chatCode: number;
+  channel: string;
+  fromUserCode: number;
+  fromUserName: string;
+  fromUserPicture: string | null;
+  text: string;
+  object: string | null;
+  createTime: number;
+  readRev: number | null;
+}
+
 export interface NewMessage {
   /** 0: not about an item. */
   itemCode: number;
   fromUserCode: number;
   toUserCode: number;
   text?: string;
-  object?: string;
+  object?: string | null;
   createTime?: number;
 }
 
@@ -23,6 +36,10 @@ export function channelOf(itemCode: number, userCode: number, otherCode: number)
 /** Up to where a client has all messages when it has this answer. */
 export function newestChatCode(db: Database): number {
   return db.get<{ key: number }>('SELECT ifnull(max(chatCode), 0) AS key FROM messages')!.key;
+}
+
+export function getMessage(db: Database, chatCode: number): MessageRow | undefined {
+  return db.get<MessageRow>('SELECT * FROM messages WHERE chatCode = ?', chatCode);
 }
 
 /** Adds a message to a conversation and answers its code. */
@@ -42,6 +59,17 @@ export function postMessage(db: Database, message: NewMessage): number {
     db.run(sql, toUserCode, fromUserCode, itemCode, chatCode);
     return chatCode;
   });
+}
+
+/** Somebody has read a conversation so far. Of two people, the other one hears of it. */
+export function readMessages(db: Database, itemCode: number, userCode: number, otherCode: number): void {
+  const sql = 'UPDATE conversations SET readUpTo = newest WHERE userCode = ? AND itemCode = ? AND otherCode = ?';
+  db.run(sql, userCode, itemCode, otherCode);
+  if (otherCode === EVERYBODY) return;
+  const unread = 'channel = ? AND fromUserCode = ? AND readRev IS NULL';
+  const channel = channelOf(itemCode, userCode, otherCode);
+  if (!db.get(`SELECT 1 FROM messages WHERE ${unread} LIMIT 1`, channel, otherCode)) return;
+  db.change((rev) => db.run(`UPDATE messages SET readRev = ? WHERE ${unread}`, rev, channel, otherCode));
 }
 
 function toRow(db: Database, { itemCode, fromUserCode, toUserCode, text, object, createTime }: NewMessage) {

@@ -2,7 +2,7 @@
 
 /** They are part of the built service. */
 const files = import.meta.glob<string>(
-  ['./pictures/{van,boat,flat,bicycle,tools,receipt}.jpg', './pictures/person-{mia,anna,ben,ines,paul,ruth}.jpg'],
+  ['./pictures/{van,boat,flat,bicycle,tools,receipt}.jpg', './pictures/person-{mia,anna,ben,omar,ines,paul,ruth}.jpg'],
   { eager: true, query: '?inline', import: 'default' },
 );
 

@@ -1,25 +1,51 @@
-import { addUser, findUser, PREVIEW_USER } from '../accounts.ts';
+import { addUser, findUser, getUser, PREVIEW_USER, type User } from '../accounts.ts';
+import type { PictureKind } from '../pictures.ts';
 import type { Service } from '../service.ts';
+import { tellAll } from './household.ts';
+import { demoPicture } from './pictures.ts';
 
-/** The members of the demonstration household. They all have the demonstration's password. */
-export const household = [
-  { name: 'Mia Sommer', email: 'mia@example.org' },
-  { name: 'Anna Berger', email: 'anna@example.org' },
-  { name: 'Ben Lindner', email: 'ben@example.org' },
-];
+/** The members of the demonstration household and a friend. They all have the demonstration's password. */
+const people = {
+  mia: { name: 'Mia Sommer', email: 'mia@example.org' },
+  anna: { name: 'Anna Berger', email: 'anna@example.org' },
+  ben: { name: 'Ben Lindner', email: 'ben@example.org' },
+  omar: { name: 'Omar Haddad', email: 'omar@example.org' },
+};
 
 /** Fills a new database with the demonstration: all of it or, when the service is killed meanwhile, nothing. */
-export async function seedDemo({ db, passwords, settings }: Service): Promise<void> {
+export async function seedDemo(service: Service): Promise<void> {
+  const { db, passwords, settings } = service;
   const password = await passwords.hash(settings.demonstrationPassword);
-  db.change(() => {
-    for (const member of household) addUser(db, { ...member, password, langCode: 1 });
+  const faces = await keepPictures(service, 'user', ['person-mia', 'person-anna', 'person-ben', 'person-omar']);
+  const pictures = {
+    ...(await keepPictures(service, 'item', ['van', 'boat', 'flat', 'bicycle', 'tools'])),
+    ...(await keepPictures(service, 'cost', ['receipt'])),
+  };
+  db.change((rev) => {
+    const sql = 'UPDATE users SET picture = ?, sampleDroppedRev = ? WHERE userCode = ?';
+    const add = (name: keyof typeof people): User => {
+      const { userCode } = addUser(db, { ...people[name], password, langCode: 1 });
+      db.run(sql, faces[`person-${name}`], rev, userCode);
+      return getUser(db, userCode)!;
+    };
+    tellAll(db, { mia: add('mia'), anna: add('anna'), ben: add('ben'), omar: add('omar'), pictures });
     addUser(db, { userCode: PREVIEW_USER, name: 'Korvalta', email: settings.previewEmail, password, langCode: 1 });
+    db.run(sql, null, rev, PREVIEW_USER);
   });
+}
+
+async function keepPictures<Name extends string>(
+  { pictures }: Service,
+  kind: PictureKind,
+  names: readonly Name[],
+): Promise<Record<Name, string>> {
+  const files = await Promise.all(names.map((name) => pictures.add(kind, demoPicture(name))));
+  return Object.fromEntries(names.map((name, index) => [name, files[index]])) as Record<Name, string>;
 }
 
 /** The address to try Korvalta with, while the demonstration is there and has its first password. */
 export async function demoLogIn({ db, passwords, settings }: Service): Promise<string | undefined> {
-  const { email } = household[0]!;
+  const { email } = people.mia;
   const user = findUser(db, email);
   return user && (await passwords.isRight(settings.demonstrationPassword, user.password)) ? email : undefined;
 }

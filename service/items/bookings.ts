@@ -4,14 +4,8 @@ import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
 import { type LocalClock, readLocalTime, startOfLocalDay } from '../local-times.ts';
 import { findConflict, isInUse } from './availability.ts';
-import {
-  cutFromSeries,
-  endSeriesBefore,
-  findOccurrence,
-  nextOccurrence,
-  startedOccurrence,
-} from './booking-series.ts';
-import { readChoice, readSharers, readText } from './input.ts';
+import { cutFromSeries, endSeriesBefore, findOccurrence, nextOccurrence, startedOccurrence } from './booking-series.ts';
+import { isChanged, readChoice, readSharers, readText } from './input.ts';
 import { type Membership, noteChange, receiversOf } from './item.ts';
 import type { BookingRow } from './lists.ts';
 import { type ItemSettings, priceOf } from './settings.ts';
@@ -72,6 +66,7 @@ export function changeBooking(
   // A booking that is moved ahead again is open again.
   const closeTime = period.toDate > seconds() ? null : booking.closeTime;
   const changed = { ...booking, ...period, ...sharing, closeTime };
+  if (!isChanged(booking, changed)) return shareCode;
   const time = form.changeMode ? findOccurrence(booking, period.fromDate) : { ...booking, index: 0 };
   const former = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
 
@@ -98,6 +93,7 @@ export function changeBooking(
 const AND_LATER = 1;
 const ONLY_THIS = 2;
 
+/** Deletes a booking. One that is gone already stays as it is, and so does a series without the time that is meant. */
 export function removeBooking(
   db: Database,
   membership: Membership,
@@ -105,12 +101,15 @@ export function removeBooking(
   form: BookingForm,
   clock: LocalClock,
 ): void {
+  if (!hasBooking(db, membership.item.itemCode, shareCode)) return;
   const booking = getBooking(db, membership, shareCode);
   if (booking.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
   refuseBegun(booking, membership);
   const mode = Number(form.deleteMode ?? 0);
-  const fromDate = readLocalTime(form.fromDate, clock) ?? booking.fromDate;
-  const time = mode === AND_LATER || mode === ONLY_THIS ? findOccurrence(booking, fromDate) : { ...booking, index: 0 };
+  const fromDate = readLocalTime(form.fromDate, clock);
+  const isOne = (mode === AND_LATER || mode === ONLY_THIS) && fromDate !== undefined;
+  const time = isOne ? findOccurrence(booking, fromDate) : { ...booking, index: 0 };
+  if (isOne && time.fromDate !== fromDate) return;
   const removed = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
   reportBooking(db, membership, DELETED, undefined, () => {
     if (mode === ONLY_THIS) cutFromSeries(db, booking, time);
@@ -177,6 +176,10 @@ export function closeFinishedBookings(db: Database): void {
       postEvent(db, itemCode, userCode, bookingCard({ status: FINISHED, balance }, hours, booking), closesAt!);
     });
   }
+}
+
+export function hasBooking(db: Database, itemCode: number, shareCode: number): boolean {
+  return db.get('SELECT 1 FROM bookings WHERE shareCode = ? AND itemCode = ?', shareCode, itemCode) !== undefined;
 }
 
 function getBooking(db: Database, { item }: Membership, shareCode: number): BookingRow {

@@ -3,7 +3,7 @@ import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
 import type { SyncRequest } from '../sync-subject.ts';
 import { readText, readTitle } from './input.ts';
-import { getMember, type ItemRow, type Membership, noteChange, settingsOf } from './item.ts';
+import { getMember, haveMembershipsChanged, type ItemRow, type Membership, noteChange, settingsOf } from './item.ts';
 
 interface CheckListRow {
   id: number;
@@ -47,9 +47,9 @@ export function removeCheckList(db: Database, { item }: Membership): void {
 
 /** Those that the user has made and those of his items: always all of them. */
 export function checklistsEntry(db: Database, { userCode, since }: SyncRequest): SyncEntry[] {
-  const sql = `SELECT max(checklistsRev, (SELECT ifnull(max(rev), 0) FROM members WHERE userCode = ?)) AS rev FROM clock`;
-  const { rev } = db.get<{ rev: number }>(sql, userCode)!;
-  if (since > 0 && rev <= since) return [];
+  const { checklistsRev } = db.get<{ checklistsRev: number }>('SELECT checklistsRev FROM clock')!;
+  const isNews = checklistsRev > since || (checklistsRev > 0 && haveMembershipsChanged(db, userCode, since));
+  if (since > 0 && !isNews) return [];
   const lists = listFor(db, userCode).map(({ id, name, list }): [number, CheckList] => {
     return [id, { id, name, list: JSON.parse(list) }];
   });

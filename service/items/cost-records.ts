@@ -9,7 +9,11 @@ import { type Settlement, watchSums } from './settlement.ts';
 const GROUP_EXPENSE = 1;
 
 /** Adds a cost that was entered, or fell due, at a time. */
-export function insertCost(db: Database, cost: Omit<CostRow, 'createTime' | 'modifyTime' | 'rev'>, time: number): number {
+export function insertCost(
+  db: Database,
+  cost: Omit<CostRow, 'createTime' | 'modifyTime' | 'rev'>,
+  time: number,
+): number {
   const { itemCode, userCode, costType, split, value, valuta, info, savings, movements, bookings } = cost;
   const row = { itemCode, userCode, costType, split, value, valuta, info, savings, movements, bookings };
   return db.change((rev) => db.insert('costs', { ...row, createTime: time, modifyTime: time, rev }));

@@ -4,7 +4,16 @@ import { type Database, seconds } from '../database.ts';
 import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
 import type { Pictures } from '../pictures.ts';
 import { insertCost, reportCost } from './cost-records.ts';
-import { activeMembers, readChoice, readFlag, readJson, readNumber, readSharers, readText } from './input.ts';
+import {
+  activeMembers,
+  isChanged,
+  readChoice,
+  readFlag,
+  readJson,
+  readNumber,
+  readSharers,
+  readText,
+} from './input.ts';
 import { type Membership, noteChange } from './item.ts';
 import type { CostRow, RecurringCostRow, SingleCostRow } from './lists.ts';
 import { dateAfter, executeDueCosts } from './recurring-costs.ts';
@@ -15,6 +24,8 @@ export type CostForm = Record<string, unknown>;
 const GROUP_EXPENSE = 1;
 const PAY_OFF = 2;
 const PICTURES = 5;
+/** How often a recurring cost may be due already when it's entered. */
+const MOST_DUE = 120;
 
 /** Which record is meant: a cost, or one that recurs. */
 export interface CostCode {
@@ -48,6 +59,7 @@ function addRecurringCost(
   form: CostForm,
   pictures: KeptPictures,
 ): CostCode {
+  refuseLongPast({ ...cost, firstValuta: cost.valuta }, 0);
   return db.change((rev) => {
     const times = { createTime: seconds(), modifyTime: seconds() };
     const row = { ...cost, firstValuta: cost.valuta, steps: 0, ...times, rev };
@@ -76,6 +88,7 @@ export function changeCost(
     return;
   }
   const { itemCode, userCode, costsCode } = former;
+  if (!isChanged<CostRow>(former, changes) && !changesPictures(db, code, form)) return;
   reportCost(db, { itemCode, userCode, status: CHANGED, former }, () => {
     writeCost(db, former, changes);
     savePictures(db, code, form, pictures);
@@ -110,10 +123,15 @@ function changeRecurringCost(
     while (dateAfter(start, steps) <= (lastProcessDate ?? 0)) steps++;
     const sql = `UPDATE costIntervals SET firstValuta = ?, interval = ?, timezone = ?, steps = ?, valuta = ?
       WHERE costsIntervalCode = ?`;
+    refuseLongPast(start, steps);
     const next = dateAfter(start, steps);
     db.run(sql, start.firstValuta, interval, start.timezone, steps, next, costsIntervalCode);
     executeDueCosts(db);
   });
+}
+
+function refuseLongPast(start: Parameters<typeof dateAfter>[0], steps: number): void {
+  if (dateAfter(start, steps + MOST_DUE) < seconds()) throw new Refused();
 }
 
 export function removeCost(db: Database, membership: Membership, code: CostCode): void {
@@ -231,6 +249,16 @@ function picturesOf({ pics }: CostForm): PictureChange[] {
   return Array.isArray(changes) ? changes.filter((change) => typeof change === 'object' && change) : [];
 }
 
+function changesPictures(db: Database, code: CostCode, form: CostForm): boolean {
+  const { name, value } = keyOf(code);
+  const sql = `SELECT picCode, reference FROM costPictures WHERE ${name} = ?`;
+  const stored = db.all<{ picCode: number; reference: string }>(sql, value);
+  return picturesOf(form).some(({ picCode, reference, status }) => {
+    if (status === 'deleted') return stored.some((picture) => picture.picCode === Number(picCode));
+    return !stored.some((picture) => picture.reference === reference);
+  });
+}
+
 function savePictures(db: Database, code: CostCode, form: CostForm, kept: KeptPictures): void {
   const { name, value } = keyOf(code);
   for (const { picCode, reference, status } of picturesOf(form)) {
@@ -238,7 +266,11 @@ function savePictures(db: Database, code: CostCode, form: CostForm, kept: KeptPi
       db.run(`DELETE FROM costPictures WHERE picCode = ? AND ${name} = ?`, Number(picCode) || 0, value);
     } else if (status === 'new') {
       if (!kept.has(String(reference))) throw new Refused();
-      const isThere = db.get(`SELECT 1 FROM costPictures WHERE reference = ? AND ${name} = ?`, String(reference), value);
+      const isThere = db.get(
+        `SELECT 1 FROM costPictures WHERE reference = ? AND ${name} = ?`,
+        String(reference),
+        value,
+      );
       if (!isThere) db.insert('costPictures', { [name]: value, reference: String(reference) });
     }
   }

@@ -2,7 +2,7 @@ import type { Database } from '../database.ts';
 import { endBooking } from './bookings.ts';
 import { type Position, readNumber, readPosition } from './input.ts';
 import type { Membership } from './item.ts';
-import { addMovement, hasMovement } from './movements.ts';
+import { addMovement, getMovement } from './movements.ts';
 import { moveItem } from './places.ts';
 import { inUnitOf } from './settings.ts';
 import { finishTrip, getTrip } from './trips.ts';
@@ -32,7 +32,7 @@ function keepMovement(db: Database, membership: Membership, { c, d }: NonNullabl
   if (recorded !== undefined && getTrip(db, item.itemCode)?.movementCode === recorded) {
     finishTrip(db, membership, recorded, kilometres, true);
   }
-  if (recorded !== undefined && hasMovement(db, item.itemCode, recorded)) return recorded;
+  if (recorded !== undefined && getMovement(db, item.itemCode, recorded)) return recorded;
   const distance = Math.round(inUnitOf(settings, kilometres) * 100) / 100;
   if (distance <= 0) return undefined;
   const counterChange = settings.hasMovementCounter === 1;

@@ -1,9 +1,10 @@
 import type { UserGroup } from '../../src/core/protocol.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
+import type { SyncRequest } from '../sync-subject.ts';
 import { utcTime } from '../times.ts';
 import { readFlag, readText, readTitle } from './input.ts';
-import { getItem, getMember, isFull, type MemberRow } from './item.ts';
+import { getItem, getMember, haveMembershipsChanged, isFull, type MemberRow } from './item.ts';
 import { linkMember, setAdmins, unlinkMember } from './members.ts';
 
 /** People who share several items together: whoever belongs to a group is a member of each of its items. */
@@ -45,7 +46,9 @@ export function changeGroup(db: Database, userGroupCode: number, form: GroupForm
   });
 }
 
+/** Deletes a group. One that is gone already stays gone. */
 export function removeGroup(db: Database, userGroupCode: number): void {
+  if (!db.get('SELECT 1 FROM userGroups WHERE userGroupCode = ?', userGroupCode)) return;
   changeMemberships(db, userGroupCode, listParts(db, userGroupCode), () => {
     db.run('DELETE FROM userGroups WHERE userGroupCode = ?', userGroupCode);
   });
@@ -73,6 +76,12 @@ export function listGroupUsers(db: Database, userGroupCode: number, isTenantAdmi
   return listParts(db, userGroupCode).users;
 }
 
+/** Whether a user may have to hear of other groups, or of other items in them, than at a tick. */
+export function haveGroupsChanged(db: Database, { userCode, since }: SyncRequest): boolean {
+  const { groupsRev } = db.get<{ groupsRev: number }>('SELECT groupsRev FROM clock')!;
+  return groupsRev > since || (groupsRev > 0 && haveMembershipsChanged(db, userCode, since));
+}
+
 /** All groups that a user has to know of: those that he may choose and those that have his items. */
 export function listGroups(db: Database, userCode: number, isTenantAdmin: boolean): Record<string, UserGroup> {
   const own = 'SELECT itemCode FROM members WHERE userCode = ? AND removed = 0';
@@ -98,7 +107,7 @@ export function listGroups(db: Database, userCode: number, isTenantAdmin: boolea
   );
 }
 
-function getGroup(db: Database, userGroupCode: number): GroupRow {
+export function getGroup(db: Database, userGroupCode: number): GroupRow {
   const group = db.get<GroupRow>('SELECT * FROM userGroups WHERE userGroupCode = ?', userGroupCode);
   if (!group) throw new Refused();
   return group;

@@ -31,6 +31,10 @@ export function readNumber(value: unknown): number {
   return number;
 }
 
+export function readCodes(list: unknown): number[] {
+  return (Array.isArray(list) ? list : []).map((code) => readNumber(code));
+}
+
 /** A value that comes as JSON or, within a list that came as JSON, as it is. */
 export function readJson(value: unknown): unknown {
   if (typeof value !== 'string') return value;
@@ -39,6 +43,11 @@ export function readJson(value: unknown): unknown {
   } catch {
     return undefined;
   }
+}
+
+/** Whether a form says anything new: it may have been sent twice. */
+export function isChanged<Row extends object>(row: Row, values: Partial<Row>): boolean {
+  return Object.entries(values).some(([name, value]) => row[name as keyof Row] !== value);
 }
 
 export interface Position {

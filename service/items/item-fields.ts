@@ -1,11 +1,4 @@
-import type {
-  Flag,
-  ItemEntry,
-  ItemPictures,
-  ItemPosition,
-  ItemSetting,
-  MemberEntry,
-} from '../../src/core/protocol.ts';
+import type { Flag, ItemEntry, ItemPictures, ItemPosition, ItemSetting, MemberEntry } from '../../src/core/protocol.ts';
 import type { Database } from '../database.ts';
 import { type ItemRow, type MemberRow, receiversOf } from './item.ts';
 import type { ItemSettings } from './settings.ts';

@@ -121,3 +121,9 @@ export function noteChange(db: Database, itemCode: number, rev: number, list?: I
 export function tellMembers(db: Database, itemCode: number, rev: number): void {
   db.run('UPDATE members SET newsRev = ? WHERE itemCode = ? AND removed = 0', rev, itemCode);
 }
+
+/** Whether the user has come to an item since a tick, or left one. */
+export function haveMembershipsChanged(db: Database, userCode: number, since: number): boolean {
+  const sql = 'SELECT 1 FROM members WHERE userCode = ? AND newsRev > ? AND rev > ? LIMIT 1';
+  return db.get(sql, userCode, since, since) !== undefined;
+}

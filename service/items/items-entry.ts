@@ -1,10 +1,4 @@
-import type {
-  ActiveTracking,
-  ItemEntry,
-  LocationNode,
-  MovementNode,
-  SyncEntry,
-} from '../../src/core/protocol.ts';
+import type { ActiveTracking, ItemEntry, LocationNode, MovementNode, SyncEntry } from '../../src/core/protocol.ts';
 import type { Database } from '../database.ts';
 import { sampleChanges } from '../sample/sample-item.ts';
 import type { SyncRequest } from '../sync-subject.ts';
@@ -62,7 +56,9 @@ function buildEntry(db: Database, item: ItemRow, self: MemberRow, since: number)
     picture: picturesOf(db, itemCode),
     config: toConfig(item, settings, members, viewer),
     users: {
-      modifiedObjects: members.filter((member) => member.rev > known && isShown(member, viewer)).map(toMemberEntry(settings, item)),
+      modifiedObjects: members
+        .filter((member) => member.rev > known && isShown(member, viewer))
+        .map(toMemberEntry(settings, item)),
       deletedObjects: members
         .filter((member) => member.rev > known && member.isKnown && !isShown(member, viewer))
         .map(({ userCode }) => ({ userCode })),

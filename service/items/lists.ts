@@ -147,7 +147,8 @@ function picturesOf(db: Database, itemCode: number, table: string, code: string)
   const sql = `SELECT picCode, ${code} AS code, reference FROM costPictures JOIN ${table} USING (${code})
     WHERE itemCode = ? ORDER BY picCode`;
   const pictures = groupRows(db.all<PictureRow>(sql, itemCode), (picture) => picture.code);
-  return (cost) => (pictures.get(cost) ?? []).map(({ picCode, reference }) => ({ picCode, reference, status: 'saved' }));
+  return (cost) =>
+    (pictures.get(cost) ?? []).map(({ picCode, reference }) => ({ picCode, reference, status: 'saved' }));
 }
 
 export interface MovementRow {
@@ -200,7 +201,7 @@ export interface NoteRow {
   commentsRev: number;
 }
 
-interface CommentRow {
+export interface CommentRow {
   itemNoteChatCode: number;
   noteCode: number;
   fromUserCode: number;

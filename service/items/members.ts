@@ -2,7 +2,16 @@ import { introduce } from '../acquaintances.ts';
 import { joinConversation, leaveConversation, postEvent } from '../chat/post.ts';
 import type { Database } from '../database.ts';
 import { releaseBookings } from './bookings.ts';
-import { getItem, getMember, isFull, type ItemRow, type MemberRow, noteChange, settingsOf, tellMembers } from './item.ts';
+import {
+  getItem,
+  getMember,
+  type ItemRow,
+  isFull,
+  type MemberRow,
+  noteChange,
+  settingsOf,
+  tellMembers,
+} from './item.ts';
 import { endRecurringCosts } from './recurring-costs.ts';
 import { discardTrip } from './trips.ts';
 import { Viewer } from './viewer.ts';
@@ -46,15 +55,32 @@ export function linkMember(db: Database, itemCode: number, userCode: number, lin
   });
 }
 
+/** An administrator wants somebody in his item. Who wanted that himself is in it, everybody else is invited. */
+export function inviteMember(db: Database, itemCode: number, userCode: number): void {
+  if (getMember(db, itemCode, userCode)?.request_accepted) return;
+  linkMember(db, itemCode, userCode, { request_accepted: true });
+}
+
 /** Lets those who may know each other know each other, after something has changed for some of them. */
 export function introduceMembers(db: Database, itemCode: number, changed: readonly number[]): void {
   db.change((rev) => {
     const isAnonymized = settingsOf(getItem(db, itemCode)!).isAnonymized === 1;
+    if (isAnonymized) db.run('UPDATE members SET viewRev = ? WHERE itemCode = ?', rev, itemCode);
     const members = db.all<MemberRow>('SELECT * FROM members WHERE itemCode = ? AND removed = 0', itemCode);
     for (const member of members) {
       const viewer = new Viewer(member, members, isAnonymized);
       const others = changed.includes(member.userCode) ? members.map(({ userCode }) => userCode) : changed;
       for (const other of others) if (viewer.knows(other)) introduce(db, member.userCode, other, rev);
+    }
+  });
+}
+
+/** Somebody has another name or picture: his items show it, also with what he has booked there. */
+export function showPerson(db: Database, userCode: number): void {
+  db.change((rev) => {
+    db.run('UPDATE members SET rev = ? WHERE userCode = ?', rev, userCode);
+    for (const { itemCode } of db.all<MemberRow>('SELECT itemCode FROM members WHERE userCode = ?', userCode)) {
+      noteChange(db, itemCode, rev, 'shares');
     }
   });
 }
@@ -66,8 +92,8 @@ export function setAdmins(db: Database, itemCode: number, userCodes: readonly nu
     const members = db.all<MemberRow>(sql, itemCode);
     const changed = members.filter(({ admin, userCode }) => (admin === 1) !== userCodes.includes(userCode));
     for (const { admin, memberCode } of changed) {
-      const update = "UPDATE members SET admin = ?, adminThroughGroup = 0, rev = ?, viewRev = ? WHERE memberCode = ?";
-      db.run(update, 1 - admin, rev, rev, memberCode);
+      const update = 'UPDATE members SET admin = ?, adminThroughGroup = 0, rev = ? WHERE memberCode = ?';
+      db.run(update, 1 - admin, rev, memberCode);
     }
     if (changed.length === 0) return;
     noteChange(db, itemCode, rev);

@@ -2,7 +2,7 @@ import { Refused } from '../calls.ts';
 import { ADDED, type CardStatus, CHANGED, DELETED, movementCard } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
-import { readNumber, readSharers, readText } from './input.ts';
+import { isChanged, readNumber, readSharers, readText } from './input.ts';
 import { type ItemRow, type Membership, noteChange, receiversOf, settingsOf } from './item.ts';
 import type { MovementRow } from './lists.ts';
 import { priceOf } from './settings.ts';
@@ -47,7 +47,9 @@ export function newMovement(item: ItemRow, userCode: number) {
 export function changeMovement(db: Database, membership: Membership, movementCode: number, form: MovementForm): void {
   const movement = findMovement(db, membership, movementCode);
   if (movement.userCode !== membership.member.userCode) throw new Refused();
-  const { distance, info, split } = readMovement(db, membership, form, movement);
+  const changes = readMovement(db, membership, form, movement);
+  if (!isChanged(movement, changes)) return;
+  const { distance, info, split } = changes;
   reportMovement(db, membership, CHANGED, movement, () => {
     const sql = 'UPDATE movements SET distance = ?, info = ?, split = ?, modifyTime = ? WHERE movementCode = ?';
     db.run(sql, distance, info, split, seconds(), movementCode);
@@ -55,7 +57,9 @@ export function changeMovement(db: Database, membership: Membership, movementCod
   });
 }
 
+/** Deletes an entry. One that is gone already is deleted. */
 export function removeMovement(db: Database, membership: Membership, movementCode: number): void {
+  if (!getMovement(db, membership.item.itemCode, movementCode)) return;
   const movement = findMovement(db, membership, movementCode);
   if (movement.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
   reportMovement(db, membership, DELETED, undefined, () => {
@@ -64,8 +68,10 @@ export function removeMovement(db: Database, membership: Membership, movementCod
   });
 }
 
-export function hasMovement(db: Database, itemCode: number, movementCode: number): boolean {
-  return db.get('SELECT 1 FROM movements WHERE movementCode = ? AND itemCode = ?', movementCode, itemCode) !== undefined;
+/** An entry, or a trip that is being recorded. */
+export function getMovement(db: Database, itemCode: number, movementCode: number): MovementRow | undefined {
+  const sql = 'SELECT * FROM movements WHERE movementCode = ? AND itemCode = ?';
+  return db.get<MovementRow>(sql, movementCode, itemCode);
 }
 
 /** The item's counter moves on with what was driven. */

@@ -2,9 +2,9 @@ import { Refused } from '../calls.ts';
 import { ADDED, CHANGED, DELETED, noteCard, noteCommentCard } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
-import { readFlag, readText, readTitle } from './input.ts';
+import { isChanged, readFlag, readText, readTitle } from './input.ts';
 import { type Membership, noteChange } from './item.ts';
-import type { NoteRow } from './lists.ts';
+import type { CommentRow, NoteRow } from './lists.ts';
 
 export interface NoteForm {
   title: unknown;
@@ -30,6 +30,7 @@ export function addNote(db: Database, membership: Membership, form: NoteForm): n
 export function changeNote(db: Database, membership: Membership, noteCode: number, form: NoteForm): void {
   const former = findOwnNote(db, membership, noteCode);
   const note = readNote(form);
+  if (!isChanged(former, note)) return;
   const { itemCode, userCode } = former;
   db.change((rev) => {
     const sql = 'UPDATE notes SET title = ?, info = ?, sticky = ?, modifyTime = ?, rev = ? WHERE noteCode = ?';
@@ -63,7 +64,7 @@ export function addComment(
   const { item, member } = membership;
   const { itemCode } = item;
   const note = getNote(db, itemCode, noteCode);
-  if (!note || !mayWrite(membership)) throw new Refused();
+  if (!note || !mayComment(db, membership, noteCode)) throw new Refused();
   return db.change((rev) => {
     const comment = { noteCode, fromUserCode: member.userCode, text, chatObject, createTime: seconds() };
     const chatCode = db.insert('noteComments', comment);
@@ -74,8 +75,16 @@ export function addComment(
   });
 }
 
+export function mayComment(db: Database, membership: Membership, noteCode: number): boolean {
+  return mayWrite(membership) && getNote(db, membership.item.itemCode, noteCode) !== undefined;
+}
+
+export function getComment(db: Database, itemNoteChatCode: number): CommentRow | undefined {
+  return db.get<CommentRow>('SELECT * FROM noteComments WHERE itemNoteChatCode = ?', itemNoteChatCode);
+}
+
 /** Notes are read by everybody, so members who are hidden from each other write none. */
-export function mayWrite({ settings, isAnonymized }: Membership): boolean {
+function mayWrite({ settings, isAnonymized }: Membership): boolean {
   return settings.hasNotes === 1 && !isAnonymized;
 }
 

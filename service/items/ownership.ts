@@ -1,7 +1,7 @@
 import { Refused } from '../calls.ts';
 import { EVERYBODY } from '../chat/post.ts';
 import type { Database } from '../database.ts';
-import { getItem, getMember, isFull, type ItemRow, type MemberRow, type Membership, noteChange } from './item.ts';
+import { getItem, getMember, type ItemRow, isFull, type MemberRow, type Membership, noteChange } from './item.ts';
 import { setAdmins, unlinkMember } from './members.ts';
 
 /** Hands an item to another member. The former owner goes on administering it. */
@@ -38,8 +38,9 @@ export function deleteItem(db: Database, { itemCode }: ItemRow): void {
     db.run('DELETE FROM conversations WHERE itemCode = ? AND otherCode = ?', itemCode, EVERYBODY);
     const sql = 'UPDATE members SET removed = 1, rev = ?, newsRev = ? WHERE itemCode = ? AND removed = 0';
     db.run(sql, rev, rev, itemCode);
+    const groups = 'UPDATE clock SET groupsRev = ? WHERE EXISTS (SELECT 1 FROM groupItems WHERE itemCode = ?)';
+    db.run(groups, rev, itemCode);
     db.run('DELETE FROM items WHERE itemCode = ?', itemCode);
-    db.run('UPDATE clock SET groupsRev = ?', rev);
   });
 }
 
@@ -57,6 +58,7 @@ export function leaveItems(db: Database, userCode: number): void {
       if (heir !== undefined) switchOwner(db, itemCode, heir);
       unlinkMember(db, getItem(db, itemCode)!, userCode);
     }
+    db.run('DELETE FROM groupUsers WHERE userCode = ?', userCode);
   });
 }
 

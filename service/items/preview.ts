@@ -3,7 +3,15 @@ import type { User } from '../accounts.ts';
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { getItem, type ItemRow, type MemberRow, settingsOf } from './item.ts';
-import { listMembers, type NamedMember, picturesOf, toConfig, toMemberEntry, toPosition, toTags } from './item-fields.ts';
+import {
+  listMembers,
+  type NamedMember,
+  picturesOf,
+  toConfig,
+  toMemberEntry,
+  toPosition,
+  toTags,
+} from './item-fields.ts';
 import type { ItemSettings } from './settings.ts';
 import { Viewer } from './viewer.ts';
 
@@ -40,7 +48,8 @@ export function previewItem(db: Database, itemCode: number, user: User): ItemPre
   };
 }
 
-function isReleased({ isPublic, isApproved }: ItemSettings): boolean {
+/** Strangers can find it. */
+export function isReleased({ isPublic, isApproved }: ItemSettings): boolean {
   return isPublic !== 0 && isApproved === APPROVED;
 }
 

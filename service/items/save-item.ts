@@ -105,7 +105,7 @@ function readReceivers(db: Database, { itemCode, userCode }: ItemRow, settings: 
 
 /** Members are hidden from each other from now on, or no longer. */
 function renewViews(db: Database, itemCode: number, rev: number): void {
-  db.run('UPDATE members SET viewRev = ? WHERE itemCode = ? AND admin = 0', rev, itemCode);
+  db.run('UPDATE members SET viewRev = ? WHERE itemCode = ?', rev, itemCode);
   const members = db.all<{ userCode: number }>('SELECT userCode FROM members WHERE itemCode = ?', itemCode);
   introduceMembers(
     db,

@@ -1,4 +1,4 @@
-import type { Code } from '../../src/base/code.ts';
+import type { WireCode as Code } from '../../src/core/protocol.ts';
 import type { BookedHours } from '../../src/model/booked-hours.ts';
 import { ItemStoreBooking } from '../../src/model/booking-store.ts';
 import { ItemStoreCost } from '../../src/model/cost-store.ts';

@@ -97,5 +97,6 @@ export function discardTrip(db: Database, itemCode: number, userCode: number): v
 
 /** A point that comes twice is kept once. */
 function addPoints(db: Database, movementCode: number, points: readonly TrackPoint[]): void {
-  for (const { id, lat, lng } of points) db.run('REPLACE INTO trackPoints VALUES (?, ?, ?, ?)', movementCode, id, lat, lng);
+  for (const { id, lat, lng } of points)
+    db.run('REPLACE INTO trackPoints VALUES (?, ?, ?, ?)', movementCode, id, lat, lng);
 }

@@ -12,6 +12,8 @@ import {
   startPending,
   startSession,
 } from '../identity.ts';
+import { showPerson } from '../items/members.ts';
+import { leaveItems } from '../items/ownership.ts';
 import { openPath } from '../path.ts';
 import { addLogin, endLogin, findLogin } from '../sessions.ts';
 import { confirmSignUp, startSignUp } from '../sign-up.ts';
@@ -122,7 +124,11 @@ function logout(call: Call): Answer {
   if (call.params.flag('deleteAccount')) {
     if (!identity) return { success: false, code: 0 };
     if (identity.user.userCode === PREVIEW_USER) throw new Refused();
-    deleteUser(db, identity.user);
+    db.change(() => {
+      leaveItems(db, identity.user.userCode);
+      deleteUser(db, identity.user);
+      showPerson(db, identity.user.userCode);
+    });
     pictures.remove('user', identity.user.picture);
   }
   if (identity) {

@@ -1,6 +1,7 @@
 import type { Answer, LanguageAnswer } from '../../src/core/protocol.ts';
 import { getUser } from '../accounts.ts';
 import { Refused, type UserCall } from '../calls.ts';
+import { showPerson } from '../items/members.ts';
 import { userPath } from '../path.ts';
 import { userSettings } from '../people.ts';
 import { readCropInfo } from '../pictures.ts';
@@ -25,7 +26,10 @@ function insert({ params, service: { db }, user }: UserCall): Answer {
   if (!params.has('name')) return { success: true };
   const name = params.text('name').trim();
   if (name === '' || name.length > LONGEST_NAME) throw new Refused();
-  db.change((rev) => db.run('UPDATE users SET name = ?, rev = ? WHERE userCode = ?', name, rev, user.userCode));
+  db.change((rev) => {
+    db.run('UPDATE users SET name = ?, rev = ? WHERE userCode = ?', name, rev, user.userCode);
+    showPerson(db, user.userCode);
+  });
   return { success: true };
 }
 
@@ -67,6 +71,7 @@ async function addPicture({ params, file, service: { db, pictures }, user }: Use
   const former = db.change((rev) => {
     const { picture: stored } = getUser(db, user.userCode)!;
     db.run('UPDATE users SET picture = ?, rev = ? WHERE userCode = ?', picture, rev, user.userCode);
+    showPerson(db, user.userCode);
     return stored;
   });
   pictures.remove('user', former);

@@ -74,7 +74,10 @@ function drawItem(user: User): ItemEntry {
     settings: { emailNotification: 0, pushNotification: 0 },
     picture: { displayPic: samplePicture, object: [{ pictureId: '1', reference: samplePicture, displayPic: 1 }] },
     config: drawConfig(),
-    users: { modifiedObjects: [...samplePeople, user].map((person) => toMember(person, isAccepted)), deletedObjects: [] },
+    users: {
+      modifiedObjects: [...samplePeople, user].map((person) => toMember(person, isAccepted)),
+      deletedObjects: [],
+    },
     shares: isAccepted ? { objectDirty: true, object: drawBookings(user) } : unchanged,
     costs: isAccepted
       ? { objectDirty: true, objectCosts: drawCosts(SAMPLE_ITEM, user), objectInterval: [] }

@@ -6,6 +6,9 @@ import { onTestFinished } from 'vitest';
 import type { AccountAnswer, Answer, AppConfigAnswer, SyncEntryCode, SyncObject } from '../../src/core/protocol.ts';
 import { createApp } from '../app.ts';
 import type { Settings } from '../settings.ts';
+import { TestTree } from './tree.ts';
+
+const PASSWORD = 'Regenschirm-481';
 
 /** An answer as tests look at it: with the fields of every path. */
 export type AnyAnswer = Answer & AccountAnswer & AppConfigAnswer & Record<string, unknown>;
@@ -74,6 +77,44 @@ export class TestClient {
 
   logIn(email: string, password: string): Promise<AnyAnswer> {
     return this.send('account', { action: 'weblogin', email, pw: password, enc: false });
+  }
+}
+
+/** Somebody who has an account and has logged in. His tree holds what the answers have told him. */
+export class TestUser extends TestClient {
+  readonly email: string;
+  readonly tree = new TestTree();
+
+  private constructor(address: string, email: string) {
+    super(address);
+    this.email = email;
+  }
+
+  static async signUp(running: Running, name: string): Promise<TestUser> {
+    const user = new TestUser(running.address, `${name.toLowerCase()}@example.org`);
+    const { sync } = await user.signUp(running, user.email, PASSWORD);
+    user.tree.apply(sync!);
+    await user.ask('userData', { action: 'insert', name });
+    return user;
+  }
+
+  get userCode(): number {
+    return Number(this.tree.config?.userCode);
+  }
+
+  /** Sends a request as the synchronised tree does, and takes what the answer brings. */
+  async ask(path: string, params: Record<string, unknown> = {}, file?: Uint8Array): Promise<AnyAnswer> {
+    const answer = await this.send(path, { sy_ts: this.tree.syncTime, sy_id: this.tree.messageKey, ...params }, file);
+    if (answer.sync) this.tree.apply(answer.sync);
+    return answer;
+  }
+
+  /** What a client knows that starts anew. */
+  async startAgain(): Promise<TestTree> {
+    const { sync } = await this.send('account', { action: 'init', email: this.email });
+    const tree = new TestTree();
+    tree.apply(sync!);
+    return tree;
   }
 }
 

@@ -125,7 +125,8 @@ export class ViewConfirmation extends Panel {
 
   private onAnswer(answer: AccountAnswer): void {
     const { success, status, count } = answer;
-    if (success && this.viewConfig.inAppChange) dispatch({ controller: 'controllerApp', action: 'logout' });
+    if (success && this.viewConfig.inAppChange)
+      dispatch({ controller: 'controllerApp', action: 'logout', forced: true });
     else if (success) this.enter(answer);
     else if (status === 'invalid') this.giveUp(count);
     else {

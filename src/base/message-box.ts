@@ -31,8 +31,8 @@ interface MessageBoxEvents {
   hide: [box: MessageBox];
 }
 
-/** Set again whenever a language is loaded. */
-export const messageBoxTexts = { ok: 'OK', yes: 'Yes', no: 'No' };
+/** The application says them in the user's language. */
+export const messageBoxTexts = { ok: () => 'OK', yes: () => 'Yes', no: () => 'No' };
 
 /** Shows one message over everything else and waits for an answer. */
 class MessageBox extends Observable<MessageBoxEvents> {
@@ -56,8 +56,8 @@ class MessageBox extends Observable<MessageBoxEvents> {
   /** A question with yes and no; their ids are "yes" and "no". */
   confirm(title: MarkupValue, msg: MarkupValue, fn: (buttonId: string) => void): this {
     const buttons = [
-      { text: messageBoxTexts.yes, itemId: 'yes' },
-      { text: messageBoxTexts.no, itemId: 'no' },
+      { text: messageBoxTexts.yes(), itemId: 'yes' },
+      { text: messageBoxTexts.no(), itemId: 'no' },
     ];
     return this.show({ title, msg, buttons, fn });
   }
@@ -135,7 +135,7 @@ class MessagePanel extends Component {
     this.el.append(this.message);
     this.setMessage(msg);
     if (prompt || multiLine) this.addInput(multiLine ? 'textarea' : 'input', value);
-    this.addButtons(buttons?.length ? buttons : [{ text: messageBoxTexts.ok, itemId: 'ok' }]);
+    this.addButtons(buttons?.length ? buttons : [{ text: messageBoxTexts.ok(), itemId: 'ok' }]);
     this.listen(this.el, 'keydown', (event) => this.onKeyDown(event));
   }
 

@@ -1,3 +1,4 @@
+import type { Code } from './code.ts';
 import type { Component, ComponentEvents } from './component.ts';
 import { BasePanel } from './panel.ts';
 import { lookup } from './registry.ts';
@@ -7,7 +8,7 @@ import type { Scroller } from './scroller.ts';
 export interface ActiveElement {
   scrollPosition?: number;
   /** Id of a component, a list row, or the value looked for in the field `byId`. */
-  activeId?: unknown;
+  activeId?: Code | null;
   /** The screen that may restore it; empty means any. */
   owner?: string;
   /** A field of the list's records. */
@@ -234,7 +235,7 @@ export class PanelLifecycle extends BasePanel {
   }
 
   /** Remembers what the user leaves the screen by. */
-  setActiveElement(activeId: unknown, owner = '', scroller = this.scroller): void {
+  setActiveElement(activeId: Code | null, owner = '', scroller = this.scroller): void {
     this.viewConfig.activeElement = { activeId, owner, scrollPosition: scroller?.getOffset().y ?? 0 };
   }
 

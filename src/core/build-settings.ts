@@ -21,6 +21,8 @@ export interface BuildSettings {
   overwritesIntegrity: string;
   /** Pattern of the map's tile addresses, with {z}, {x} and {y}. Empty: a plain ground. */
   tileAddress: string;
+  /** Whom the map's makers want to be named. */
+  tileCredit: string;
 }
 
 const env = import.meta.env;
@@ -35,4 +37,5 @@ export const buildSettings: Readonly<BuildSettings> = {
   previewAccountEmails: [previewEmail, `_${previewEmail}`],
   overwritesIntegrity: env.VITE_OVERWRITES_INTEGRITY ?? '',
   tileAddress: env.VITE_TILE_ADDRESS ?? '',
+  tileCredit: env.VITE_TILE_CREDIT ?? '',
 };

@@ -27,14 +27,6 @@ declare module '../base/registry.ts' {
     startUpOptions: {
       showDebugOptions(options: { isStartUp?: boolean; force?: boolean; callback?: () => void }): void;
     };
-    MapHelper: {
-      /** Simulated positions wander. */
-      randomMovement: boolean;
-      /** Loads the map where it is missing. */
-      loadMaps(): void;
-      /** Looks where the user is; `report` tells the service. */
-      getMyPosition(options: { report?: boolean }): void;
-    };
   }
 }
 

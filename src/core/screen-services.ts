@@ -1,12 +1,13 @@
 import type { Component } from '../base/component.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
+import { messageBoxTexts } from '../base/message-box.ts';
 import type { ScreenServices, WaitingOptions } from '../base/panel-lifecycle.ts';
 import { dispatch, isRegistered, lookup, register } from '../base/registry.ts';
 import { alert } from './alert.ts';
 import { removeFocus } from './focus.ts';
 import { getLocalConfig, setLocalConfig } from './local-config.ts';
 import { logDebug } from './log.ts';
-import { textMarkup } from './texts.ts';
+import { text, textMarkup } from './texts.ts';
 
 /** What every screen asks of the application around it. */
 const services: ScreenServices = {
@@ -79,3 +80,5 @@ const services: ScreenServices = {
 };
 
 register('screenServices', services);
+messageBoxTexts.yes = () => text('yes');
+messageBoxTexts.no = () => text('no');

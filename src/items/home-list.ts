@@ -92,7 +92,7 @@ export class PanelItems extends Panel {
   showItems(): void {
     const { rows, isBooking24h } = createHomeRows(lookup('TreeStore').getItems());
     this.isBooking24h = isBooking24h;
-    stores.MessagesList.initData(rows as never, undefined, this.viewConfig.activeElement as never);
+    stores.MessagesList.initData(undefined, rows, this.viewConfig.activeElement);
   }
 
   // ------------------------------------------------------------------------------------------------- taps
@@ -149,7 +149,7 @@ export class PanelItems extends Panel {
   }
 
   onAddItemAction(): void {
-    this.setActiveElement(undefined, '', this.list.scroller);
+    this.setActiveElement(null, '', this.list.scroller);
     lookup('controllerItemForm').showSuggestions({
       viewConfig: { hasBackButton: true, title: { bottom: text('app.newItemForm1.title') } },
       history: { view: 'panelItems', config: { viewConfig: this.viewConfig } },

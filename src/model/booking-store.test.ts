@@ -116,6 +116,11 @@ describe('sums the booked hours', () => {
     expect(writeAll(later.getNewest().bookings)).toEqual(writeAll(bookings));
   });
 
+  test('also of somebody whom nobody may know', () => {
+    const hidden = booking(1, '14 08:00', '14 18:00', { userCode: 0, split: null, splitReceiver: null });
+    expect(sums([hidden]).getNewest()).toMatchObject({ totalAllUsers: 10, users: {} });
+  });
+
   test('of nothing: one open period from now on', () => {
     expect(sums([]).periods).toEqual([
       { from: at('15 12:00'), object: { bookings: [], totalAllUsers: 0, totalAllUsersCosts: 0, users: {} } },

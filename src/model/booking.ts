@@ -1,6 +1,15 @@
 import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
-import { type DataOf, DataRecord, dateField, numberField, textField, valueField, wholeField } from '../base/record.ts';
+import {
+  type DataOf,
+  DataRecord,
+  dateField,
+  numberField,
+  ownField,
+  textField,
+  valueField,
+  wholeField,
+} from '../base/record.ts';
 import { writeDate } from '../core/date-format.ts';
 import { parseDate, SERVER_FORMAT } from '../core/dates.ts';
 import { sameCodes } from './people.ts';
@@ -19,6 +28,8 @@ const HOUR = 3_600_000;
 
 const minuteField = () => dateField((value) => parseDate(value as Date | string | undefined, 'Y-m-d H:i'));
 const secondField = () => dateField((value) => parseDate(value as Date | string | undefined));
+/** It matters whether there is a list at all. */
+const codesField = () => ownField((value) => (Array.isArray(value) ? (value as Code[]) : undefined));
 
 const bookingFields = {
   id: minuteField(),
@@ -42,9 +53,9 @@ const bookingFields = {
   info: textField(),
   sorter: textField(),
   /** Who shares hours and cost. */
-  split: valueField<Code[] | undefined>(),
+  split: codesField(),
   /** Who gets the money. Without a list the cost isn't split. */
-  splitReceiver: valueField<Code[] | undefined>(),
+  splitReceiver: codesField(),
   /** When the use was ended; none while it wasn't. */
   closeTime: secondField(),
   modifyTime: secondField(),

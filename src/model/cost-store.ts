@@ -48,9 +48,10 @@ export class ItemStoreCost extends ItemStore<CostsDetailsModel> {
     const periods = new BalanceObject<CostPeriod>(undefined, { costs: [] });
     for (const record of this.items) {
       const { costType, costsIntervalCode, valuta } = record.data;
-      if (!valuta || (withoutDefinitions && costsIntervalCode > 0)) continue;
-      if (costType === COST_BALANCE_RECORD) periods.addPeriod(valuta);
-      else periods.get(valuta).costs.push(record);
+      if (withoutDefinitions && costsIntervalCode > 0) continue;
+      const date = valuta ?? new Date(now());
+      if (costType === COST_BALANCE_RECORD) periods.addPeriod(date);
+      else periods.get(date).costs.push(record);
     }
     return periods;
   }

@@ -16,8 +16,6 @@ export const EMPTY_IMAGE = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///////yH5BA
 
 /** A picture, wherever its bytes are: on the device, on the service, or nowhere. It is shared, never copied. */
 export class ImageClass {
-  static readonly EMPTY_IMAGE = EMPTY_IMAGE;
-
   file?: Blob;
   /** An inline source or an address on the device. */
   source?: string;
@@ -42,29 +40,18 @@ export class ImageClass {
     return image;
   }
 
-  /** Takes a file that the user has chosen in a browser. */
+  /** Takes a file that the user has chosen in a browser; fails when it is no picture. */
   static async fromFile(file: Blob): Promise<ImageClass> {
-    const image = new ImageClass();
-    image.file = file;
-    image.source = await readAsDataUrl(file);
-    return image;
-  }
-
-  /** The part in the middle of a picture that covers a frame. `ratio` is the picture's width by its height. */
-  static getCropInfo(width: number, height: number, ratio: number): CropInfo {
-    const drawnWidth = Math.max(width, height * ratio);
-    return {
-      scale: drawnWidth / width,
-      x: (width - drawnWidth) / 2 / drawnWidth,
-      y: (height - drawnWidth / ratio) / 2 / drawnWidth,
-    };
+    const bitmap = await createImageBitmap(file, { resizeWidth: 1, resizeHeight: 1 });
+    bitmap.close();
+    return ImageClass.from({ file, source: URL.createObjectURL(file) });
   }
 
   /** Where to show it from. With `false` the bare file name. */
   getSource(size?: ImageSize | false): string {
     if (this.source) return this.source;
     if (!this.path || size === false || !this.fileName) return this.fileName ?? '';
-    const folder = size ?? (this.handlePathSize ? 'large' : '');
+    const folder = this.isTemporary ? '' : (size ?? (this.handlePathSize ? 'large' : ''));
     return getUrl(this.path + (folder && `${folder}/`) + encodeURIComponent(this.fileName));
   }
 
@@ -91,13 +78,4 @@ export class ImageClass {
   setHandlePathSize(handlePathSize: boolean): void {
     this.handlePathSize = handlePathSize;
   }
-}
-
-function readAsDataUrl(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
 }

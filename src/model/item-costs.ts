@@ -70,13 +70,6 @@ export interface QueuedCost {
   [field: string]: unknown;
 }
 
-declare module '../base/registry.ts' {
-  interface Controllers {
-    /** Cost entries that wait for a connection. */
-    OfflineItems: { initStore(): void; getOfflineItems(itemCode: Code | undefined): QueuedCost[] };
-  }
-}
-
 /**
  * Everything that counts as a cost, by balance period, the latest change first: the entries, what trips and closed
  * bookings cost, and what waits for a connection.

@@ -4,9 +4,12 @@ import { ImageClass, type ImageInput } from './image.ts';
 
 export interface ItemPicture {
   pictureId: Code;
+  /** The empty picture where the user has deleted one. */
   reference: ImageClass;
   /** 1: the one that is shown for the item. */
   displayPic: number;
+  /** The user has chosen or deleted it, and the service doesn't know yet. */
+  changed?: boolean;
 }
 
 export interface PictureNode {
@@ -18,6 +21,7 @@ interface PictureInput {
   pictureId: Code;
   reference?: ImageInput;
   displayPic?: Code;
+  changed?: boolean;
 }
 
 /** An item's pictures. */
@@ -31,11 +35,11 @@ export class ItemPictureList {
     for (const picture of node.object ?? []) this.setPicture(picture);
   }
 
-  setPicture({ pictureId, reference, displayPic }: PictureInput): void {
+  setPicture({ pictureId, reference, displayPic, changed }: PictureInput): void {
     const image = ImageClass.from(reference);
     image.setPath('kvi/item/');
     image.setHandlePathSize(true);
-    const picture = { pictureId, reference: image, displayPic: Number(displayPic ?? 0) };
+    const picture = { pictureId, reference: image, displayPic: Number(displayPic ?? 0), changed };
     this.node ??= { object: [] };
     const index = this.getIndex(pictureId);
     if (index === undefined) this.node.object.push(picture);
@@ -60,7 +64,7 @@ export class ItemPictureList {
   }
 
   hasPictures(): boolean {
-    return (this.node?.object.length ?? 0) > 0;
+    return this.node?.object.some(({ reference }) => !reference.isEmpty()) ?? false;
   }
 
   getDisplayPic(): ItemPicture | undefined {

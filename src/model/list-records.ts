@@ -123,11 +123,16 @@ export class ModelSearchedUsers extends DataRecord<DataOf<typeof searchedUserFie
   static override readonly fields = searchedUserFields;
 }
 
-const serverUserFields = { userCode: textField(), name: textField(), picture: textField(), sorter: textField() };
+const personFields = { userCode: textField(), name: textField(), picture: textField(), sorter: textField() };
 
 /** A person to choose. */
-export class ServerUserModel extends DataRecord<
-  DataOf<typeof serverUserFields> & { sortName?: string; group?: string }
+export class ServerUserModel extends DataRecord<DataOf<typeof personFields> & { sortName?: string; group?: string }> {
+  static override readonly fields = personFields;
+}
+
+/** A row that its screen fills as it likes. */
+export class ModelGeneric<D extends object = Record<string, unknown>> extends DataRecord<
+  DataOf<typeof personFields> & D
 > {
-  static override readonly fields = serverUserFields;
+  static override readonly fields = personFields;
 }

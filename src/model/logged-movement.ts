@@ -1,3 +1,4 @@
+import { now } from '../base/clock.ts';
 import { BalanceObject, type MemberSums } from './balance-object.ts';
 import { MOVEMENT_BALANCE_RECORD, type MovementDetailsModel } from './movement.ts';
 
@@ -22,8 +23,7 @@ export function sumMovement(records: Iterable<MovementDetailsModel>): LoggedMove
     { movements: [], totalAllUsers: 0, totalAllUsersCosts: 0 },
   );
   for (const record of records) {
-    const { movementType, createTime } = record.data;
-    if (!createTime) continue;
+    const { movementType, createTime = new Date(now()) } = record.data;
     if (movementType === MOVEMENT_BALANCE_RECORD) sums.addPeriod(createTime);
     else addMovement(sums, record, createTime);
   }

@@ -1,28 +1,31 @@
 import type { Code } from '../base/code.ts';
 
-/** What an entry means for one member. A payment between two members only changes their balances. */
+/**
+ * What an entry means for one member. A payment between two members only changes their balances. Explanations are
+ * replaced, never changed: entries may have one in common.
+ */
 export interface MemberExplanation {
   /** Positive: the others owe the member. */
-  balanceChange: number;
+  readonly balanceChange: number;
   /** The member's part of the value. */
-  splittedValue?: number;
+  readonly splittedValue?: number;
   /** What the member really bears. */
-  realCosts?: number;
+  readonly realCosts?: number;
   /** Against paying alone. */
-  savings?: number;
+  readonly savings?: number;
   /** The member's share, 0 to 1. */
-  percentage?: number;
+  readonly percentage?: number;
 }
 
 /** How an entry changes the balances, by user code, and for the user of the client (`my…`). */
 export interface SplitExplanation {
-  split: Record<string, MemberExplanation>;
-  mySplittedValue?: number;
+  readonly split: Readonly<Record<string, MemberExplanation>>;
+  readonly mySplittedValue?: number;
   /** None when the user has no part in a payment between two members. */
-  myBalanceChange?: number;
-  mySavings?: number;
+  readonly myBalanceChange?: number;
+  readonly mySavings?: number;
   /** What all together really bear; only where the use of the item costs something. */
-  totalRealCosts?: number;
+  readonly totalRealCosts?: number;
 }
 
 export function balanceChangeOf(explanation: SplitExplanation | undefined, userCode: Code): number {

@@ -5,18 +5,18 @@ import { negative, type SplitExplanation } from './split-explanation.ts';
 
 /** What the use of an item means for one member. */
 export interface UsageShare {
-  splittedValue: number;
-  balanceChange: number;
-  savings: number;
-  realCosts: number;
+  readonly splittedValue: number;
+  readonly balanceChange: number;
+  readonly savings: number;
+  readonly realCosts: number;
 }
 
 export interface UsageExplanation extends SplitExplanation {
-  split: Record<string, UsageShare>;
-  totalRealCosts: number;
-  mySplittedValue: number;
-  myBalanceChange: number;
-  mySavings: number;
+  readonly split: Readonly<Record<string, UsageShare>>;
+  readonly totalRealCosts: number;
+  readonly mySplittedValue: number;
+  readonly myBalanceChange: number;
+  readonly mySavings: number;
 }
 
 /** What a receiver saves: a trip's receipt counts as savings, that of a booking doesn't. */
@@ -31,13 +31,22 @@ export function splitUsage(
   receivers: readonly Code[],
   receiverSavings: ReceiverSavings,
 ): UsageExplanation {
-  // The occurrences of a series ask for the same split again and again. Explanations are replaced, never changed.
   const key = `${total} ${members} ${receivers} ${receiverSavings} ${myKey()}`;
-  if (last?.key !== key) last = { key, explanation: explainUsage(total, members, receivers, receiverSavings) };
-  return last.explanation;
+  let explanation = known.get(key);
+  if (!explanation) {
+    if (known.size === MOST_KNOWN) known.clear();
+    explanation = explainUsage(total, members, receivers, receiverSavings);
+    known.set(key, explanation);
+  }
+  return explanation;
 }
 
-let last: { key: string; explanation: UsageExplanation } | undefined;
+/**
+ * The same people share the same few hours again and again, most of them at no cost: their bookings have one
+ * explanation in common.
+ */
+const known = new Map<string, UsageExplanation>();
+const MOST_KNOWN = 1000;
 
 function explainUsage(
   total: number,

@@ -28,7 +28,7 @@ beforeEach(() => {
   const others = ['deleteEntry', 'yes.delete', 'no', 'delete'].map((key) => [key, key]);
   AppRes.load({ lang: { ...lang, ...Object.fromEntries(others) }, langCode: 1, version: 1 });
   registerFake('controllerInstructions', { showMessages } as never);
-  registerFake('InlineInfo', { getMarkup: ({ type, value }) => markup`[${type} ${value}]` });
+  registerFake('InlineInfo', { getMarkup: ({ type, value }) => markup`[${type} ${String(value)}]` });
   registerFake('TreeStore', {
     getUser: (code: string) => users[code],
     getItem: (code: string) => items[code],

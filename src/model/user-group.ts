@@ -9,15 +9,6 @@ import type { SearchHelper } from '../core/search-helper.ts';
 import { text } from '../core/texts.ts';
 import type { RowOrder, SwipeButton } from './list-records.ts';
 
-declare module '../base/registry.ts' {
-  interface Controllers {
-    /** Small badges within a text. */
-    InlineInfo: {
-      getMarkup(badge: { type: 'people' | 'items'; value: number; background: string; nbsp: boolean }): Markup;
-    };
-  }
-}
-
 type Members = Record<string, unknown>;
 
 const fields = {
@@ -180,8 +171,7 @@ function askToRemove(titleKey: string, message: string, action: () => void): voi
 /** How many were found, and their names. */
 function summarize(type: 'people' | 'items', names: Markup[]): MarkupValue {
   if (names.length === 0) return '';
-  const background = 'var(--kv-dark-gray-light)';
-  const badge = lookup('InlineInfo').getMarkup({ type, value: names.length, background, nbsp: true });
+  const badge = lookup('InlineInfo').getMarkup({ type, value: names.length, background: 'gray', nbsp: true });
   const list = names.map((name, index) => (index > 0 ? markup`, ${name}` : name));
   return markup`${badge}\u00a0${list} `;
 }

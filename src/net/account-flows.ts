@@ -9,12 +9,13 @@ import { device } from '../core/device/device.ts';
 import type { NewVersion } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text, textMarkup } from '../core/texts.ts';
+import { offlineCopy } from './offline-copy.ts';
+import { offlineQueue } from './offline-queue.ts';
 import type { ServerRequest, Wait } from './request.ts';
 
 /** What belongs to the user who logs out. Statistics are caches, and the next user must not see them. */
 const KEYS_OF_USER = [
   'vexa.com.app.itemTracking',
-  'vexa.com.app.offlineStore',
   'vexa.com.app.config.serverTimeDiff',
   'vexa.com.app.config.viewItems.activePage',
   'vexa.com.app.config.nextEvents.selection',
@@ -30,7 +31,6 @@ const KEYS_OF_USER = [
   'vexa.com.app.errorStats',
   'vexa.com.app.korvaltaOverviewStats',
 ];
-const UNSENT_COSTS = 'vexa.com.app.offlineItems';
 const ACCOUNTS = 'vexa.com.app.ac';
 
 export interface RememberedAccount {
@@ -42,15 +42,36 @@ export interface RememberedAccount {
 export interface LogoutOptions {
   hideWaitScreen?: boolean;
   deleteAccount?: boolean;
-  /** The service refused the log-in: what the user hasn't sent yet stays on the device. */
+  /** It isn't the user who wants it: what he hasn't sent yet stays on the device. */
   forced?: boolean;
   callback?: (answer: { success: boolean }) => void;
 }
 
 type Send = (request: ServerRequest) => void;
 
-/** Ends the log-in, whatever the service says to it. */
-export function logout(send: Send, { hideWaitScreen, deleteAccount, forced, callback }: LogoutOptions): void {
+/** A log-out that the user wants takes the costs along that he hasn't sent yet, so he is asked. */
+export function logout(send: Send, options: LogoutOptions): void {
+  const unsent = offlineQueue.getAll().length;
+  if (unsent === 0 || options.forced || options.hideWaitScreen) {
+    endLogIn(send, options);
+    return;
+  }
+  alert({
+    ui: 'decline',
+    title: text('logout'),
+    msg: `${text('item.costs.title')} (${unsent}): ${text('offline.items.status.notCreated')}`,
+    returnFunction: {
+      textYes: text('yes.delete'),
+      clsYes: 'alertText',
+      fn: (answer) => {
+        if (answer === 'yes') endLogIn(send, options);
+      },
+    },
+  });
+}
+
+/** Whatever the service says to it. */
+function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, callback }: LogoutOptions): void {
   registered('controllerItemTracking')?.stopTracking({ params: { abortAll: true } });
   const viewport = lookup('viewport');
   viewport.removeTrackingRecordPanel();
@@ -70,7 +91,8 @@ export function logout(send: Send, { hideWaitScreen, deleteAccount, forced, call
   });
   App.started = false;
   for (const key of KEYS_OF_USER) StoreLocalStorage.removeItem(key);
-  if (!forced) StoreLocalStorage.removeItem(UNSENT_COSTS);
+  offlineCopy.clean();
+  if (!forced) offlineQueue.clear();
 }
 
 function showWelcome(): void {

@@ -1,6 +1,8 @@
+import './offline-store.ts';
 import { register, registered } from '../base/registry.ts';
 import type { NewVersion } from '../core/protocol.ts';
 import * as flows from './account-flows.ts';
+import { OfflineItems } from './offline-items.ts';
 import { RequestPipeline } from './pipeline.ts';
 import type { Wait, WaitOptions } from './request.ts';
 import { hideProgress, hideWait, setProgress, showWait } from './wait-mask.ts';
@@ -17,7 +19,7 @@ export class ControllerApp extends RequestPipeline {
   initComponent(): void {
     registered('controllerViews')?.initComponent();
     registered('controllerContacts')?.initComponent();
-    registered('OfflineItems')?.initStore();
+    OfflineItems.initStore();
     registered('controllerItemTracking')?.initComponent();
     registered('controllerInstructions')?.initComponent();
   }

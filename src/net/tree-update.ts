@@ -1,5 +1,6 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { App, type UserConfiguration } from '../core/app.ts';
+import { clone } from '../core/helpers.ts';
 import { logDebug, logError, logInfo } from '../core/log.ts';
 import type {
   Conversation,
@@ -16,6 +17,7 @@ import { Messages } from '../model/messages.ts';
 import { User } from '../model/user.ts';
 import { UserGroupModel } from '../model/user-group.ts';
 import { type InAppNote, makeInvitationNote, makeJoinRequestNote, processInAppMessages } from './in-app-notes.ts';
+import { offlineCopy } from './offline-copy.ts';
 import type { SyncedTree } from './synced-tree.ts';
 import { fireItemEvents } from './tree-changes.ts';
 import { setUserConfiguration } from './user-configuration.ts';
@@ -27,6 +29,8 @@ interface Pending {
   conversations: Record<string, Conversation>;
   parameters?: SyncParameters;
   notes: InAppNote[];
+  /** As it came, where it is kept. */
+  copy?: SyncEnvelope;
 }
 
 /**
@@ -34,7 +38,8 @@ interface Pending {
  * time, so that the page can show how far it is; without one everything stands when this returns.
  */
 export function applyEnvelope(tree: SyncedTree, envelope: SyncEnvelope, callback?: (success: boolean) => void): void {
-  const pending: Pending = { conversations: {}, notes: [] };
+  const copy = offlineCopy.isEnabled() ? clone(envelope) : undefined;
+  const pending: Pending = { conversations: {}, notes: [], copy };
   for (const { code, object } of envelope.data) {
     if (code === 0) applyUserConfiguration(tree, object as UserConfiguration);
     else if (code === 1) pending.items = object;
@@ -66,6 +71,7 @@ function applyUserConfiguration(tree: SyncedTree, configuration: UserConfigurati
     deleted: 0,
     objectDirty: objectDirty ?? true,
   });
+  offlineCopy.addConfigUpdate(configuration);
   tree.fireEvent('AppStoreMyUserChanged');
 }
 
@@ -226,7 +232,7 @@ function applyMessages(tree: SyncedTree, entry: MessagesEntry): Record<string, C
 // ------------------------------------------------------------------------------------------------------ the end
 
 function finishUpdate(tree: SyncedTree, { force }: SyncEnvelope, pending: Pending): void {
-  const { items, users, conversations, parameters, notes } = pending;
+  const { items, users, conversations, parameters, notes, copy } = pending;
   if (items) fireItemEvents(tree, items);
   for (const { userCode } of users?.modifiedObjects ?? []) {
     const user = tree.getUser(userCode);
@@ -235,5 +241,17 @@ function finishUpdate(tree: SyncedTree, { force }: SyncEnvelope, pending: Pendin
     user.objectDirty = false;
   }
   if (!force) processInAppMessages({ messages: conversations, items: notes });
-  if (parameters && 'sy_ts' in parameters) tree.setSyncTime(parameters.sy_ts);
+  const takeTime = (): void => {
+    if (parameters && 'sy_ts' in parameters) tree.setSyncTime(parameters.sy_ts);
+  };
+  if (copy && bringsNews(copy)) offlineCopy.addUpdate(copy, takeTime);
+  else takeTime();
+}
+
+/** Older messages that were asked for aren't kept. */
+function bringsNews({ data }: SyncEnvelope): boolean {
+  return data.some(({ code, object }) => {
+    if (code === 3) return !object.oldMessages && Object.keys(object.newMessages).length > 0;
+    return (code === 1 || code === 2) && object.modifiedObjects.length + object.deletedObjects.length > 0;
+  });
 }

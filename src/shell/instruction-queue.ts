@@ -100,6 +100,7 @@ export class InstructionQueue {
       useMask: message.useMask !== false,
       takesMaskAway: false,
       cls: `${message.cls ?? ''} z-index-12`,
+      renderTo: message.renderTo,
       externalAnimation: this.animation,
       afterFn: () => this.onHidden(),
     };

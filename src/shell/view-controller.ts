@@ -2,6 +2,7 @@ import { finishAnimations } from '../base/animation.ts';
 import type { CardPanel } from '../base/cards.ts';
 import { Component } from '../base/component.ts';
 import { openOverlays } from '../base/floating.ts';
+import { messageBox } from '../base/message-box.ts';
 import { Observable } from '../base/observable.ts';
 import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
@@ -332,8 +333,12 @@ export class ViewController extends Observable<ViewControllerEvents> {
 
   /** A view made of given components: a window on tablets, a sheet on phones. */
   showGenericView({ config }: { config: ScreenConfig }): void {
-    if (lookup('viewport').tabletMode) this.showPopUpView({ view: 'panelViewGeneric', config });
-    else this.showView({ view: 'panelSheetGeneric', config });
+    if (!lookup('viewport').tabletMode) {
+      this.showView({ view: 'panelSheetGeneric', config });
+      return;
+    }
+    const request = { view: 'panelViewGeneric', config };
+    if (this.showPopUpView(request)) this.activePopUp = request;
   }
 
   // ------------------------------------------------------------------------------------------------- back
@@ -350,6 +355,10 @@ export class ViewController extends Observable<ViewControllerEvents> {
     logDebug('External Back Button Fired');
     this.fireEvent('OnExternalBackAction');
     if (this.goesBack) return undefined;
+    if (messageBox.isShown) {
+      messageBox.dismiss();
+      return undefined;
+    }
     const picker = getOpenPicker();
     if (picker) {
       picker.hide();

@@ -16,7 +16,7 @@ export function guardPageLeaving(): void {
   });
   window.addEventListener('pagehide', ({ persisted }) => {
     if (App.config.autoLoginExternal && !persisted) {
-      dispatch({ controller: 'controllerApp', action: 'logout', hideWaitScreen: true });
+      dispatch({ controller: 'controllerApp', action: 'logout', hideWaitScreen: true, forced: true });
     }
   });
 }

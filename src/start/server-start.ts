@@ -22,7 +22,7 @@ const CONFIGURATION_TIMEOUT = 300_000;
 export async function launchApp(): Promise<void> {
   loadLang();
   if (getLocalConfig<{ dev?: boolean }>('vexa').dev) AppRes.langVersion = undefined;
-  StoreLocalStorage.removeItem('vexa.com.app.offlineStore');
+  dispatch({ controller: 'controllerOfflineStore', action: 'disableStore' });
   if (isNewVersion() || !App.config.appStatus) lookup('viewport').getProgressHandler()?.showValue();
   const autoLogin = URLHelper.get('autoLogin');
   if (autoLogin) {

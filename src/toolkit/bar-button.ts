@@ -18,3 +18,10 @@ export function createBarButton(image: string, label: string, handler: () => voi
 export function createBackButton(handler: () => void): Button {
   return createBarButton('buttonBack.png', text('back', undefined, 'Back'), handler, 'back');
 }
+
+/** A cross: what lies over the screen goes. */
+export function createCloseButton(handler: () => void, label = text('back', undefined, 'Back')): Button {
+  const button = createBarButton('buttonPlus.png', label, handler, 'close');
+  button.addCls('buttonCancel');
+  return button;
+}

@@ -169,7 +169,7 @@ export class Carousel extends PanelLifecycle {
   override insert(index: number, ...cards: Component[]): void {
     super.insert(index, ...cards);
     this.activeItem ??= this.items[0];
-    if (this.dots.isConnected || this.rendered) this.updateCardPositions(false);
+    if (this.dots.parentElement) this.updateCardPositions(false);
   }
 
   override detach(card: Component): void {

@@ -18,7 +18,9 @@ export class ClickableText extends Component {
 
   override setHTML(html: MarkupValue): this {
     super.setHTML(html);
-    for (const span of this.el.querySelectorAll<HTMLElement>('span')) makeTappable(span, 'link');
+    const links = [...this.el.querySelectorAll<HTMLElement>('span')];
+    for (const link of links) makeTappable(link, 'link');
+    this.el.classList.toggle('x-single-link', links[0]?.textContent === this.el.textContent);
     return this;
   }
 

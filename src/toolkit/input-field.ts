@@ -22,8 +22,6 @@ type TextInput = HTMLInputElement | HTMLTextAreaElement;
 /** A field that is typed into. Subclasses say what the text means. */
 export abstract class InputField<V> extends Field {
   declare readonly Events: InputFieldEvents<V>;
-  /** A tap anywhere on the row brings the focus. */
-  override tag: keyof HTMLElementTagNameMap = 'label';
   placeHolder = '';
   required = false;
   readOnly = false;
@@ -88,13 +86,13 @@ export abstract class InputField<V> extends Field {
   private buildContent(): void {
     const { input } = this;
     if (this.label) {
-      const label = add(this.el, 'x-form-label');
-      label.id = `${input.id}-label`;
+      const label = document.createElement('label');
+      label.className = 'x-form-label';
+      label.htmlFor = input.id;
       setContent(label, this.label);
-      input.setAttribute('aria-labelledby', label.id);
-    } else {
-      input.ariaLabel = this.ariaLabel || this.placeHolder;
+      this.el.append(label);
     }
+    if (!this.label || this.ariaLabel) input.ariaLabel = this.ariaLabel || this.placeHolder || null;
     const container = add(this.el, 'x-form-field-container');
     container.append(input);
     if (this.useClearIcon) this.buildClearIcon();
@@ -125,6 +123,9 @@ export abstract class InputField<V> extends Field {
     // The screen around takes the focus away on a tap beside its fields.
     this.listen(this.el, 'tap', (event) => {
       if (!this.isFocused) event.stopPropagation();
+    });
+    this.listen(this.el, 'click', ({ target }) => {
+      if (target !== input) this.focus();
     });
     this.listen(input, 'focus', (event) => this.onFocus(event));
     this.listen(input, 'blur', (event) => this.onBlur(event));

@@ -27,12 +27,15 @@ export interface RowsOptions {
   drawAllUpTo: number;
 }
 
+/** Some rows in a row. */
 interface Block {
-  el: HTMLElement;
   start: number;
   end: number;
-  /** Drawn rows in order; none while the block is only a gap. */
-  rows?: HTMLElement[];
+  /** Measured while it is drawn, estimated before. */
+  height: number;
+  /** Only while it is drawn. */
+  el?: HTMLElement;
+  rows: HTMLElement[];
   headers: HTMLElement[];
   /** From the top of the block. */
   headerTops: number[];
@@ -42,8 +45,8 @@ interface Block {
 const BLOCK_SIZE = 12;
 
 /**
- * The rows of a list in the page. They stand in blocks; of a long list only the blocks near the visible part hold
- * rows, the others are gaps of about the same height.
+ * The rows of a list in the page. They stand in blocks; of a long list only the blocks near the visible part are
+ * drawn, and room is left for the others.
  */
 export class ListRows {
   private blocks: Block[] = [];
@@ -55,7 +58,7 @@ export class ListRows {
   /** Top of each block; unknown after anything has changed a height. */
   private tops?: number[];
   /** The first block that can be seen. */
-  private anchor?: Block;
+  private anchor = -1;
   /** Its heading is shown elsewhere. */
   private hiddenHeader?: RowGroup;
 
@@ -67,32 +70,40 @@ export class ListRows {
   /** Rows and groups are other ones; the first `kept` rows may stay as they are. */
   reset(count: number, groups: readonly RowGroup[] = [], kept = 0): void {
     const keptBlocks = Math.max(0, Math.floor(Math.min(kept, this.count - 1) / BLOCK_SIZE));
-    for (const { el } of this.blocks.splice(keptBlocks)) el.remove();
+    for (const { el } of this.blocks.splice(keptBlocks)) el?.remove();
     this.count = count;
     this.groups = groups;
     for (let start = keptBlocks * BLOCK_SIZE; start < count; start += BLOCK_SIZE) {
-      this.blocks.push(this.createBlock(start, Math.min(count, start + BLOCK_SIZE)));
+      const end = Math.min(count, start + BLOCK_SIZE);
+      const height = this.estimateHeight(start, end);
+      this.blocks.push({ start, end, height, rows: [], headers: [], headerTops: [] });
     }
-    this.el.append(...this.blocks.slice(keptBlocks).map(({ el }) => el));
-    this.anchor = undefined;
-    this.forgetPositions();
+    this.anchor = -1;
+    this.leaveRoom();
   }
 
-  private createBlock(start: number, end: number): Block {
-    const el = document.createElement('div');
-    el.className = 'x-list-block';
-    const block = { el, start, end, headers: [], headerTops: [] };
-    this.leaveGap(block);
-    return block;
-  }
-
-  private leaveGap({ el, start, end }: Block): void {
+  private estimateHeight(start: number, end: number): number {
     const headers = this.groupIndexAt(end - 1) - this.groupIndexAt(start - 1);
-    el.style.height = `${(end - start) * this.rowHeight + headers * this.headerHeight}px`;
+    return (end - start) * this.rowHeight + headers * this.headerHeight;
   }
 
   private groupIndexAt(row: number): number {
     return lastUpTo(this.groups, row, ({ start }) => start);
+  }
+
+  /** Puts the blocks that aren't drawn into the distance between the others. */
+  private leaveRoom(): void {
+    let room = 0;
+    for (const { el, height } of this.blocks) {
+      if (!el) {
+        room += height;
+        continue;
+      }
+      el.style.marginTop = room ? `${room}px` : '';
+      room = 0;
+    }
+    this.el.style.paddingBottom = room ? `${room}px` : '';
+    this.forgetPositions();
   }
 
   /** Something has another height: positions are measured when they are needed next. */
@@ -101,10 +112,17 @@ export class ListRows {
   }
 
   private measure(): number[] {
-    if (!this.tops) {
-      this.tops = this.blocks.map(({ el }) => el.offsetTop);
-      for (const block of this.blocks) block.headerTops = block.headers.map((el) => el.offsetTop);
-    }
+    if (this.tops) return this.tops;
+    let top = 0;
+    this.tops = this.blocks.map((block) => {
+      const { el } = block;
+      if (el) {
+        block.height = el.getBoundingClientRect().height || block.height;
+        block.headerTops = block.headers.map(({ offsetTop }) => offsetTop);
+      }
+      top += block.height;
+      return top - block.height;
+    });
     return this.tops;
   }
 
@@ -128,59 +146,70 @@ export class ListRows {
         first = this.blockAt(top - reserve);
         last = this.blockAt(bottom + reserve);
       } while (this.draw(this.blocks.slice(first, last + 1)));
-      this.clearBeyond(first - 2, last + 2);
+      this.clearBeyond(first - 1, last + 1);
     }
-    this.anchor = this.blocks[this.blockAt(top)];
+    this.anchor = this.blockAt(top);
   }
 
   private clearBeyond(first: number, last: number): void {
-    this.blocks.forEach((block, index) => {
-      const { el, rows } = block;
-      if (!rows || (index >= first && index <= last) || el.contains(document.activeElement)) return;
-      el.style.height = `${el.getBoundingClientRect().height}px`;
-      el.replaceChildren();
-      Object.assign(block, { rows: undefined, headers: [], headerTops: [] });
-    });
+    const cleared = this.blocks.filter(
+      ({ el }, index) => el && (index < first || index > last) && !el.contains(document.activeElement),
+    );
+    if (cleared.length === 0) return;
+    this.measure();
+    for (const block of cleared) {
+      block.el?.remove();
+      Object.assign(block, { el: undefined, rows: [], headers: [], headerTops: [] });
+    }
+    this.leaveRoom();
   }
 
   /** Answers whether there was anything to draw. */
   private draw(blocks: Block[]): boolean {
-    const gaps = blocks.filter(({ rows }) => !rows);
-    if (gaps.length === 0) return false;
+    const missing = blocks.filter(({ el }) => !el);
+    if (missing.length === 0) return false;
     this.keepInPlace(() => {
-      for (const block of gaps) this.fill(block);
-      if (!this.rowHeight) this.learnHeights(gaps[0]!);
+      for (const block of missing) this.fill(block);
+      this.leaveRoom();
+      if (!this.rowHeight) this.learnHeights();
     });
-    for (const { rows, start } of gaps) this.options.onDraw(rows!, start);
+    for (const { rows, start } of missing) this.options.onDraw(rows, start);
     return true;
   }
 
   private fill(block: Block): void {
-    const { el, start, end } = block;
-    setContent(el, this.markupOf(start, end));
-    el.style.height = '';
+    const el = document.createElement('div');
+    el.className = 'x-list-block';
+    setContent(el, this.markupOf(block.start, block.end));
+    const next = this.blocks.find(({ start, el: other }) => other && start > block.start);
+    this.el.insertBefore(el, next?.el ?? null);
+    block.el = el;
     block.rows = [...el.querySelectorAll<HTMLElement>('.x-list-item')];
     block.headers = [...el.querySelectorAll<HTMLElement>('.x-list-header')];
     this.markHiddenHeader(true);
   }
 
-  private learnHeights({ el, rows = [], headers }: Block): void {
+  /** Reads how high rows are, at first and when the list has another width. */
+  learnHeights(): void {
+    const { el, rows, headers } = this.blocks.find((block) => block.el) ?? {};
+    if (!el || !rows || !headers) return;
     const headerHeight = headers[0]?.offsetHeight ?? 0;
     const height = el.getBoundingClientRect().height - headers.length * headerHeight;
     if (height <= 0) return;
     this.rowHeight = height / rows.length;
-    this.headerHeight = headerHeight;
-    for (const block of this.blocks) if (!block.rows) this.leaveGap(block);
+    this.headerHeight = headerHeight || this.headerHeight;
+    for (const block of this.blocks) if (!block.el) block.height = this.estimateHeight(block.start, block.end);
+    this.leaveRoom();
   }
 
   /** Changes rows; where that moves what can be seen, the list hears of it. */
   private keepInPlace(change: () => void): void {
     const { anchor } = this;
-    const before = anchor?.el.offsetTop ?? 0;
+    const before = this.measure()[anchor];
     change();
     this.forgetPositions();
-    const distance = anchor ? anchor.el.offsetTop - before : 0;
-    if (distance !== 0) this.options.onMove(distance);
+    const distance = before === undefined ? 0 : this.measure()[anchor]! - before;
+    if (Math.abs(distance) >= 1) this.options.onMove(distance);
   }
 
   private markupOf(start: number, end: number): Markup {
@@ -211,10 +240,10 @@ export class ListRows {
   /** The element of a row, if there is one at the moment. */
   findRow(index: number): HTMLElement | undefined {
     const block = this.blocks[Math.floor(index / BLOCK_SIZE)];
-    return block?.rows?.[index - block.start];
+    return block?.rows[index - block.start];
   }
 
-  /** The element of a row. Where there was a gap, it is filled. */
+  /** The element of a row, which is drawn if it isn't yet. */
   getRow(index: number): HTMLElement | undefined {
     const block = this.blocks[Math.floor(index / BLOCK_SIZE)];
     if (block) this.draw([block]);
@@ -225,7 +254,7 @@ export class ListRows {
   redrawRow(index: number): void {
     const block = this.blocks[Math.floor(index / BLOCK_SIZE)];
     const old = this.findRow(index);
-    if (!block?.rows || !old) return;
+    if (!block || !old) return;
     const template = document.createElement('div');
     setContent(template, this.options.drawRow(index, this.groups[this.groupIndexAt(index)]));
     const row = template.firstElementChild as HTMLElement;
@@ -279,17 +308,10 @@ export class ListRows {
   /** The first row that isn't above a position. */
   rowAt(position: number): number {
     const index = this.blockAt(position);
-    const { start, end, rows = [] } = this.blocks[index]!;
+    const { start, end, rows } = this.blocks[index]!;
     const top = position - this.measure()[index]!;
     const place = rows.findIndex(({ offsetTop }) => offsetTop >= top);
     return place < 0 ? end : start + place;
-  }
-
-  /** The window has another width: rows may have another height. */
-  measureAnew(): void {
-    const drawn = this.blocks.find(({ rows }) => rows);
-    if (drawn) this.learnHeights(drawn);
-    this.forgetPositions();
   }
 }
 

@@ -37,7 +37,7 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
 
   constructor(private readonly list: SwipeList<R>) {}
 
-  /** Called once before rows are drawn. */
+  /** The list has another width; called before rows are drawn. */
   measure(): void {
     const width = this.list.el.clientWidth;
     this.maxSwipeButtonsShown = Math.max(1, Math.floor(width / (2 * BUTTON_WIDTH) - 1));

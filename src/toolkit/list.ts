@@ -1,4 +1,3 @@
-import type { Code } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import type { GestureEvent } from '../base/gestures.ts';
@@ -46,7 +45,7 @@ const SNAP_HEIGHT = 30;
 export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
   declare readonly Events: ListEvents<R>;
   override baseCls = 'x-list';
-  override drawAllUpTo = 200;
+  override drawAllUpTo = 50;
   grouped = false;
   /** The heading of the first visible group stays at the upper edge. */
   pinHeaders = true;
@@ -83,6 +82,7 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
   private pinned?: PinnedHeader;
   private index?: IndexBar;
   private hasScrolled = false;
+  private shownWidth = 0;
   private rowsTop?: number;
   /** By how much the rows stand apart from their place, since moving content can't be moved by anybody else. */
   private displacement = 0;
@@ -212,6 +212,7 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
     if (fixedHeaderHeightPadding) {
       this.scroller.minHeight = this.scroller.container.clientHeight + this.floatingStrip.el.offsetHeight;
     }
+    this.adaptToWidth();
     this.showRows();
     // Only at first: whoever has left the search isn't taken back.
     if (this.search && fixedOnFocus && value !== undefined) {
@@ -223,8 +224,21 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
 
   private onResize(): void {
     this.rowsTop = undefined;
-    this.rows.measureAnew();
+    this.rows.forgetPositions();
+    this.adaptToWidth();
     this.showRows();
+  }
+
+  /** Rows have another height then, and room for more or fewer buttons. */
+  private adaptToWidth(): void {
+    const { clientWidth } = this.el;
+    if (clientWidth === this.shownWidth || clientWidth === 0) return;
+    const isFirst = this.shownWidth === 0;
+    this.shownWidth = clientWidth;
+    this.swipeList.measure();
+    if (isFirst) return;
+    this.refresh();
+    this.rows.learnHeights();
   }
 
   // --------------------------------------------------------------------------------------------------- scrolling
@@ -341,7 +355,7 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
       this.highlightNode(activeId as number, scrollPosition);
       return;
     }
-    const index = this.store.records.findIndex((record) => standsFor(record, byId, activeId as Code));
+    const index = this.store.records.findIndex((record) => standsFor(record, byId, activeId ?? ''));
     const row = this.getNode(index);
     if (!row) return;
     const isVisible = this.isNodeVisible(index, scrollPosition);
@@ -352,7 +366,6 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
 
   protected override beforeRefresh(): void {
     this.swipeList.hideSwipeEl();
-    this.swipeList.measure();
     this.updateIndexBar();
     this.pinned?.reset();
   }

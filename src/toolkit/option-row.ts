@@ -113,6 +113,7 @@ export class OptionRow extends Field {
       ...viewConfig,
       baseCls: '',
       value,
+      disabled: this.disabled || viewConfig?.disabled,
     });
     this.toggleField.owner = this;
     this.toggleField.addCls('x-field-toggle');
@@ -250,6 +251,11 @@ export class OptionRow extends Field {
     this.spinner.classList.toggle('x-hidden-display', !on);
     this.setDisabled(on);
     return this;
+  }
+
+  override setDisabled(disabled: boolean): void {
+    super.setDisabled(disabled);
+    this.toggleField?.setDisabled(disabled);
   }
 
   override markRendered(): void {

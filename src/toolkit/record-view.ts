@@ -1,4 +1,5 @@
 import './list.css';
+import './select-box.css';
 import './standard-row.css';
 import type { ComponentEvents } from '../base/component.ts';
 import { Container } from '../base/container.ts';

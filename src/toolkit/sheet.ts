@@ -36,8 +36,8 @@ export class Sheet extends BaseSheet {
 
   private becomeWindow(): void {
     Object.assign(this, { modal: true, stretchX: false, stretchY: false, fullscreen: false, centered: true });
-    this.width = this.tabletWidth;
-    this.height = this.tabletHeight;
+    this.setWidth(this.tabletWidth);
+    this.setHeight(this.tabletHeight);
     if (this.layout === 'block') this.layout = { type: 'vertical', align: 'stretch', pack: 'justify' };
   }
 
@@ -48,7 +48,8 @@ export class Sheet extends BaseSheet {
   override initComponentContent(): void {
     if (this.componentContentInitialized) return;
     this.componentContentInitialized = true;
-    this.doComponentLayout();
+    // What isn't in the page yet comes there with `show`.
+    if (this.rendered) this.doComponentLayout();
   }
 
   override show(anim?: Anim | string | boolean): this {

@@ -1,0 +1,17 @@
+import type { MessageAnswer } from '../../src/core/protocol.ts';
+import { Refused, type UserCall } from '../calls.ts';
+import { readCropInfo } from '../pictures.ts';
+
+/** Keeps the picture that came with a request. Answers what stands for it in a message, or nothing without a picture. */
+export async function keepChatPicture({ file, params, service }: UserCall): Promise<string | null> {
+  if (!file) return null;
+  const name = await service.pictures.add('chatImages', file, readCropInfo(params.json('cropInfo')));
+  if (!name) throw new Refused();
+  return ['chatPicture', name, 0, await service.pictures.ratioOf('chatImages', name)].join('||');
+}
+
+/** What the sender's client is told of the picture in a message. */
+export function describeChatPicture(object: string | null): Pick<MessageAnswer, 'fileName' | 'scale'> {
+  const [kind, fileName, , scale] = (object ?? '').split('||');
+  return kind === 'chatPicture' ? { fileName, scale: Number(scale) } : {};
+}

@@ -1,0 +1,80 @@
+import type { BookingAnswer } from '../../src/core/protocol.ts';
+import { findAddition, rememberAddition } from '../additions.ts';
+import { Refused, type UserCall } from '../calls.ts';
+import {
+  addBooking,
+  type BookingForm,
+  changeBooking,
+  endBooking as endUseOf,
+  hasBooking,
+  removeBooking,
+} from '../items/bookings.ts';
+import { readNumber } from '../items/input.ts';
+import { changeableItem, type Membership } from '../items/item.ts';
+import { readTimezone } from '../local-times.ts';
+import { userPath } from '../path.ts';
+
+/** Bookings. Several at once are carried out all or none. */
+export default userPath('calendarData', { insert, update, endBooking, delete: remove });
+
+function insert(call: UserCall): BookingAnswer {
+  return save(call, (membership, form) => addBooking(call.service.db, membership, form, clockOf(call)));
+}
+
+function update(call: UserCall): BookingAnswer {
+  return save(call, (membership, form) => {
+    return changeBooking(call.service.db, membership, readNumber(form.shareCode), form, clockOf(call));
+  });
+}
+
+/** What was saved before, under the same id, is changed to what it says now: the first answer was lost. */
+function save(call: UserCall, write: (membership: Membership, form: BookingForm) => number): BookingAnswer {
+  const { params, user, service } = call;
+  const { db } = service;
+  const insertId = params.value('insertId');
+  return db.change(() => {
+    const known = findAddition(db, user.userCode, insertId);
+    const codes = eachBooking(call, (membership, form, index) => {
+      const code = known?.[index];
+      if (code === undefined) return write(membership, form);
+      if (!hasBooking(db, membership.item.itemCode, code)) return code;
+      return changeBooking(db, membership, code, { ...form, changeMode: undefined }, clockOf(call));
+    });
+    rememberAddition(db, user.userCode, insertId, codes);
+    return { success: true, firstId: codes[0] };
+  });
+}
+
+function endBooking(call: UserCall): BookingAnswer {
+  const [firstId] = eachBooking(call, (membership, form) => {
+    return endUseOf(call.service.db, membership, readNumber(form.shareCode));
+  });
+  return { success: true, firstId };
+}
+
+function remove(call: UserCall): BookingAnswer {
+  eachBooking(call, (membership, form) => {
+    removeBooking(call.service.db, membership, readNumber(form.shareCode), form, clockOf(call));
+    return 0;
+  });
+  return { success: true };
+}
+
+/** "data" holds a list of bookings for each item. */
+function eachBooking(
+  { params, user, service: { db } }: UserCall,
+  write: (membership: Membership, form: BookingForm, index: number) => number,
+): number[] {
+  const data = Object.entries(params.json('data') ?? {});
+  const entries = data.flatMap(([itemCode, forms]) =>
+    (Array.isArray(forms) ? forms : []).map((form) => [itemCode, form]),
+  );
+  if (entries.length === 0) throw new Refused();
+  return db.change(() =>
+    entries.map(([itemCode, form], index) => write(changeableItem(db, Number(itemCode), user), { ...form }, index)),
+  );
+}
+
+function clockOf({ params }: UserCall) {
+  return readTimezone(params.json('timezone'));
+}

@@ -1,0 +1,52 @@
+import type { Answer, MessageAnswer } from '../../src/core/protocol.ts';
+import { addOnce } from '../additions.ts';
+import { Refused, type UserCall } from '../calls.ts';
+import { describeChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
+import { mayWriteTo } from '../chat/partners.ts';
+import { channelOf, EVERYBODY, getMessage, postMessage, readMessages } from '../chat/post.ts';
+import { readTitle } from '../items/input.ts';
+import { memberItem } from '../items/item.ts';
+import { userPath } from '../path.ts';
+
+/** What people write to each other. */
+export default userPath('chatDataUser', { insert, pullUnReadMessages });
+
+/** Sends a text or a picture. The client knows its message by a temporary key until it has this answer. */
+async function insert(call: UserCall): Promise<MessageAnswer> {
+  const { params, user, service, sync } = call;
+  const { db } = service;
+  const { itemCode, otherCode } = partnersOf(call);
+  refuseStranger(call, itemCode, otherCode);
+  const picture = await keepChatPicture(call);
+  const text = picture ? '' : readTitle(params.text('message'), 512);
+
+  const tempKey = params.value('tempKey');
+  const insertId = tempKey && `${channelOf(itemCode, user.userCode, otherCode)} ${tempKey}`;
+  const chatCode = addOnce(db, user.userCode, insertId, () => {
+    return postMessage(db, { itemCode, fromUserCode: user.userCode, toUserCode: otherCode, text, object: picture });
+  });
+  if (tempKey) {
+    sync.tempKey = { messagesObjectKey: `${itemCode}||${otherCode}`, oldKey: tempKey, newKey: chatCode };
+  }
+  return { success: true, chatCode, ...describeChatPicture(getMessage(db, chatCode)?.object ?? null) };
+}
+
+/** An open conversation asks for news all the time: what has come by now is read. */
+function pullUnReadMessages(call: UserCall): Answer {
+  const { itemCode, otherCode } = partnersOf(call);
+  readMessages(call.service.db, itemCode, call.user.userCode, otherCode);
+  return { success: true };
+}
+
+function partnersOf({ params }: UserCall): { itemCode: number; otherCode: number } {
+  return { itemCode: params.number('itemCode') ?? 0, otherCode: params.number('chatUserCode') || EVERYBODY };
+}
+
+/** Where members are hidden from each other, nobody writes to all of them. */
+function refuseStranger({ user, service: { db } }: UserCall, itemCode: number, otherCode: number): void {
+  const isAllowed =
+    otherCode === EVERYBODY
+      ? !memberItem(db, itemCode, user).isAnonymized
+      : mayWriteTo(db, user.userCode, itemCode, otherCode);
+  if (!isAllowed) throw new Refused();
+}

@@ -1,0 +1,120 @@
+import type { Answer, ItemAnswer } from '../../src/core/protocol.ts';
+import { addOnce } from '../additions.ts';
+import { Refused, type UserCall } from '../calls.ts';
+import { balance as balanceItem } from '../items/balance.ts';
+import { removeCheckList, setCheckList } from '../items/checklists.ts';
+import { type EndOfUse, endUse } from '../items/end-of-use.ts';
+import { readNumber, readPosition } from '../items/input.ts';
+import { administeredItem, changeableItem, getItem as findItem, ownItem } from '../items/item.ts';
+import { setDisplayPicture as chooseDisplayPicture, pictureIds, setItemPicture } from '../items/item-pictures.ts';
+import { deleteItem, switchOwner as handOver, transferWish } from '../items/ownership.ts';
+import { moveItem } from '../items/places.ts';
+import { previewItem } from '../items/preview.ts';
+import { addItem, changeItem } from '../items/save-item.ts';
+import { userPath } from '../path.ts';
+import { readCropInfo } from '../pictures.ts';
+import { explained } from '../refusals.ts';
+
+/** Items themselves: their settings and pictures, where they are, who owns them. */
+export default userPath('itemData', {
+  insert,
+  addPicture,
+  setDisplayPicture,
+  getItem,
+  delete: explained(remove),
+  balance: explained(balance),
+  switchOwner: explained(switchOwner),
+  transerWish: explained(transerWish),
+  sio: explained(sio),
+  addchecklist: explained(addchecklist),
+  removechecklist: explained(removechecklist),
+});
+
+/** Saves an item, a new one or one that is there, or where it is. */
+function insert(call: UserCall): ItemAnswer {
+  const { params } = call;
+  if (params.text('data') === 'itemLocation') return move(call);
+  if (params.text('data') !== 'itemEntry') throw new Refused();
+  return { success: true, itemCode: save(call) };
+}
+
+function save({ params, user, service: { db } }: UserCall): number {
+  const itemCode = params.number('itemCode') ?? -1;
+  const form = { name: params.text('itemName'), info: params.text('itemInfo'), config: params.json('config') };
+  const change = (code: number): void => changeItem(db, administeredItem(db, code, user), form);
+  if (itemCode === -1)
+    return addOnce(db, user.userCode, params.value('insertId'), () => addItem(db, user, form), change);
+  change(itemCode);
+  return itemCode;
+}
+
+function move({ params, user, service: { db } }: UserCall): ItemAnswer {
+  const position = readPosition({ lat: params.value('lat'), lng: params.value('lng') });
+  moveItem(db, changeableItem(db, params.number('itemCode'), user), position);
+  return { success: true };
+}
+
+/** Without a file, the picture in this place is removed. */
+async function addPicture({ params, file, user, service }: UserCall): Promise<Answer> {
+  const { db, pictures } = service;
+  const membership = administeredItem(db, params.number('itemCode'), user);
+  const pictureId = readNumber(params.value('pictureId'));
+  if (!pictureIds.includes(pictureId)) throw new Refused();
+  const picture = file && (await pictures.add('item', file, readCropInfo(params.json('cropInfo'))));
+  if (file && !picture) throw new Refused();
+  setItemPicture(db, membership, pictureId, picture);
+  return { success: true };
+}
+
+/** Ends every upload, also one without pictures. */
+function setDisplayPicture({ params, user, service: { db } }: UserCall): Answer {
+  const membership = administeredItem(db, params.number('itemCode'), user);
+  chooseDisplayPicture(db, membership, params.number('displayPic'));
+  return { success: true };
+}
+
+function getItem({ params, user, service: { db } }: UserCall): ItemAnswer {
+  return { success: true, itemData: previewItem(db, readNumber(params.value('itemCode')), user) };
+}
+
+/** What is gone already needs no deletion. */
+function remove({ params, user, service: { db } }: UserCall): Answer {
+  const itemCode = readNumber(params.value('itemCode'));
+  if (findItem(db, itemCode)) deleteItem(db, ownItem(db, itemCode, user).item);
+  return { success: true };
+}
+
+function balance({ params, user, service: { db } }: UserCall): Answer {
+  const targets = params.json('targets');
+  balanceItem(db, administeredItem(db, params.number('itemCode'), user), Array.isArray(targets) ? targets : []);
+  return { success: true };
+}
+
+function switchOwner({ params, user, service: { db } }: UserCall): Answer {
+  const { item } = ownItem(db, params.number('itemCode'), user);
+  handOver(db, item.itemCode, readNumber(params.value('userCode')));
+  return { success: true };
+}
+
+function transerWish({ params, user, service: { db } }: UserCall): Answer {
+  transferWish(db, administeredItem(db, params.number('itemCode'), user));
+  return { success: true };
+}
+
+/** A member has finished with an item. */
+function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
+  const membership = changeableItem(db, params.number('ic'), user);
+  const chosen = (params.json('o') ?? {}) as EndOfUse;
+  const firstId = addOnce(db, user.userCode, params.value('insertId'), () => endUse(db, membership, chosen) ?? 0);
+  return { success: true, firstId: firstId || undefined };
+}
+
+function addchecklist({ params, user, service: { db } }: UserCall): Answer {
+  setCheckList(db, administeredItem(db, params.number('ic'), user), { ...(params.json('checklist') ?? {}) });
+  return { success: true };
+}
+
+function removechecklist({ params, user, service: { db } }: UserCall): Answer {
+  removeCheckList(db, administeredItem(db, params.number('ic'), user));
+  return { success: true };
+}

@@ -1,0 +1,95 @@
+import type { MovementAnswer } from '../../src/core/protocol.ts';
+import { addOnce } from '../additions.ts';
+import { Refused, type UserCall } from '../calls.ts';
+import { readFlag, readNumber, readPosition } from '../items/input.ts';
+import { changeableItem, getMember, memberItem } from '../items/item.ts';
+import { addMovement, changeMovement, getMovement, type MovementForm, removeMovement } from '../items/movements.ts';
+import { continueTrip, finishTrip, listTrack, startTrip, type TrackPoint } from '../items/trips.ts';
+import { userPath } from '../path.ts';
+
+/** How far items have been moved: entered by hand, or recorded on the way. */
+export default userPath('itemMovementData', {
+  insert,
+  update,
+  delete: remove,
+  getTrack,
+  startTracking,
+  updateTracking,
+  finishTracking,
+});
+
+function insert(call: UserCall): MovementAnswer {
+  const { params, user, service } = call;
+  const { db } = service;
+  const membership = changeableItem(db, params.number('itemCode'), user);
+  const form = readForm(call);
+  const add = (): number => addMovement(db, membership, form);
+  addOnce(db, user.userCode, params.value('insertId'), add, (code) => {
+    if (getMovement(db, membership.item.itemCode, code)) changeMovement(db, membership, code, form);
+  });
+  return { success: true };
+}
+
+function update(call: UserCall): MovementAnswer {
+  const { params, user, service } = call;
+  const membership = changeableItem(service.db, params.number('itemCode'), user);
+  changeMovement(service.db, membership, readNumber(params.value('movementCode')), readForm(call));
+  return { success: true };
+}
+
+function remove({ params, user, service: { db } }: UserCall): MovementAnswer {
+  const membership = changeableItem(db, params.number('itemCode'), user);
+  removeMovement(db, membership, readNumber(params.value('movementCode')));
+  return { success: true };
+}
+
+function readForm({ params }: UserCall): MovementForm {
+  return {
+    distance: params.value('distance'),
+    info: params.text('info'),
+    split: params.json('split'),
+    counterChange: params.flag('counterChange'),
+  };
+}
+
+/** Where somebody has been is for those who may know who it was. */
+function getTrack({ params, user, service: { db } }: UserCall): MovementAnswer {
+  const { item, isAnonymized } = memberItem(db, params.number('itemCode'), user);
+  const movement = getMovement(db, item.itemCode, readNumber(params.value('movementCode')));
+  if (!movement) throw new Refused();
+  const { movementCode, userCode } = movement;
+  const isHidden = isAnonymized && userCode !== user.userCode && getMember(db, item.itemCode, userCode)?.admin !== 1;
+  if (isHidden) throw new Refused();
+  return { success: true, userCode, track: listTrack(db, movementCode) };
+}
+
+function startTracking({ params, user, service: { db } }: UserCall): MovementAnswer {
+  const membership = changeableItem(db, params.number('itemCode'), user);
+  return { success: true, movementCode: startTrip(db, membership, readPoint(params.json('track'))) };
+}
+
+/** New points of all trips that the client records. Trips that have been dropped meanwhile are no fault. */
+function updateTracking({ params, user, service: { db } }: UserCall): MovementAnswer {
+  const trips = Object.entries((params.json('track') ?? {}) as Record<string, Record<string, unknown> | null>);
+  db.change(() => {
+    for (const [itemCode, trip] of trips) {
+      const { movementCode, distance, tracking } = trip ?? {};
+      const points = Array.isArray(tracking) ? tracking.map(readPoint) : [];
+      const state = { movementCode: readNumber(movementCode), distance: readNumber(distance) };
+      continueTrip(db, user.userCode, { itemCode: Number(itemCode), ...state }, points);
+    }
+  });
+  return { success: true };
+}
+
+/** Also in an item that was locked meanwhile: nobody loses the trip that he is on. */
+function finishTracking({ params, user, service: { db } }: UserCall): MovementAnswer {
+  const membership = memberItem(db, params.number('itemCode'), user);
+  const [movementCode, distance] = [params.value('movementCode'), params.value('distance')].map(readNumber);
+  finishTrip(db, membership, movementCode!, distance!, readFlag(params.value('save')) === 1);
+  return { success: true };
+}
+
+function readPoint(value: unknown): TrackPoint {
+  return { id: Math.trunc(readNumber((value as TrackPoint | null)?.id)), ...readPosition(value) };
+}

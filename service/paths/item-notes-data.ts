@@ -1,0 +1,57 @@
+import type { MessageAnswer, NoteAnswer } from '../../src/core/protocol.ts';
+import { addOnce } from '../additions.ts';
+import { Refused, type UserCall } from '../calls.ts';
+import { describeChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
+import { readNumber, readTitle } from '../items/input.ts';
+import { changeableItem, memberItem } from '../items/item.ts';
+import { addComment, addNote, changeNote, getComment, getNote, mayComment, removeNote } from '../items/notes.ts';
+import { userPath } from '../path.ts';
+
+/** Notes on items, and what members say to them. */
+export default userPath('itemNotesData', { insert, update, delete: remove, comment });
+
+function insert(call: UserCall): NoteAnswer {
+  const { params, user, service } = call;
+  const { db } = service;
+  const membership = changeableItem(db, params.number('itemCode'), user);
+  const form = readForm(call);
+  const add = (): number => addNote(db, membership, form);
+  const firstId = addOnce(db, user.userCode, params.value('insertId'), add, (code) => {
+    if (getNote(db, membership.item.itemCode, code)) changeNote(db, membership, code, form);
+  });
+  return { success: true, firstId };
+}
+
+function update(call: UserCall): NoteAnswer {
+  const { params, user, service } = call;
+  const membership = changeableItem(service.db, params.number('itemCode'), user);
+  const firstId = readNumber(params.value('noteCode'));
+  changeNote(service.db, membership, firstId, readForm(call));
+  return { success: true, firstId };
+}
+
+function readForm({ params }: UserCall) {
+  return { title: params.text('title'), info: params.text('info'), sticky: params.value('sticky') };
+}
+
+function remove({ params, user, service: { db } }: UserCall): NoteAnswer {
+  const membership = changeableItem(db, params.number('itemCode'), user);
+  removeNote(db, membership, readNumber(params.value('noteCode')));
+  return { success: true };
+}
+
+/** A text or a picture. It changes nothing in the item, so a locked one can be talked about. */
+async function comment(call: UserCall): Promise<MessageAnswer> {
+  const { params, user, service } = call;
+  const { db } = service;
+  const membership = memberItem(db, params.number('itemCode'), user);
+  const noteCode = readNumber(params.value('noteCode'));
+  if (!mayComment(db, membership, noteCode)) throw new Refused();
+  const chatObject = await keepChatPicture(call);
+  const text = chatObject ? '' : readTitle(params.text('message'), 512);
+  const insertId = params.value('insertId') ?? params.value('tempKey');
+  const chatCode = addOnce(db, user.userCode, insertId && `note ${noteCode} ${insertId}`, () => {
+    return addComment(db, membership, noteCode, { text, chatObject });
+  });
+  return { success: true, chatCode, ...describeChatPicture(getComment(db, chatCode)?.chatObject ?? null) };
+}

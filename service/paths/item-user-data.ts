@@ -1,0 +1,142 @@
+import type { Answer, PeopleAnswer } from '../../src/core/protocol.ts';
+import type { User } from '../accounts.ts';
+import { Refused, type UserCall } from '../calls.ts';
+import type { Database } from '../database.ts';
+import { addToGroup, listGroupUsers, removeFromGroup } from '../items/groups.ts';
+import { readCodes, readNumber } from '../items/input.ts';
+import { type Chosen, invite } from '../items/invitations.ts';
+import { administeredItem, getItem, getMember, type ItemRow, settingsOf } from '../items/item.ts';
+import { inviteMember, linkMember, unlinkMember } from '../items/members.ts';
+import { isReleased } from '../items/preview.ts';
+import { userPath } from '../path.ts';
+import { explained } from '../refusals.ts';
+import { SAMPLE_ITEM } from '../sample/sample-item.ts';
+
+/** Who shares an item: invitations, requests to join, and the end of both. */
+export default userPath('itemUserData', {
+  add,
+  addItems,
+  accept: explained(accept),
+  request: explained(request),
+  delete: explained(remove),
+  ban: explained(ban),
+});
+
+/** Invites people and groups of people to one item or to several. */
+function add(call: UserCall): PeopleAnswer {
+  const { params, user, service } = call;
+  const { db } = service;
+  const codes = params.has('items') ? readCodes(params.json('items')) : [params.number('itemCode')];
+  const items = codes.map((itemCode) => administeredItem(db, itemCode, user).item);
+  const groups = readCodes(params.json('groups'));
+  const users = params.json('users');
+  const people = (Array.isArray(users) ? users : []).map((person): Chosen => ({ ...person }));
+  const errors = db.change(() => {
+    for (const group of groups) addGroup(call, items, group);
+    return invite(call, items, people);
+  });
+  const isDone = errors.length === 0 || errors.length < people.length + groups.length;
+  return { success: isDone, ...(errors.length > 0 && { errors }) };
+}
+
+/** The people who are in a group now or, when it gets the items itself, everybody who will ever be. */
+function addGroup({ params, user, service: { db } }: UserCall, items: readonly ItemRow[], group: number): void {
+  const isTenantAdmin = user.superUser === 1;
+  const userCodes = listGroupUsers(db, group, isTenantAdmin);
+  if (params.flag('addItemToGroup')) {
+    if (!isTenantAdmin) throw new Refused();
+    addToGroup(db, group, { items: items.map(({ itemCode }) => itemCode) });
+    return;
+  }
+  for (const { itemCode } of items) for (const userCode of userCodes) inviteMember(db, itemCode, userCode);
+}
+
+/** Invites one person to several items. */
+function addItems(call: UserCall): PeopleAnswer {
+  const { params, user, service } = call;
+  const codes = readCodes(params.json('items'));
+  const items = codes.map((itemCode) => administeredItem(service.db, itemCode, user).item);
+  const errors = invite(call, items, [{ userCode: params.value('userCode') }]);
+  return errors.length > 0 ? { success: false, errors } : { success: true };
+}
+
+/** The user accepts an invitation, that of a link included, or an administrator somebody who wants to join. */
+function accept(call: UserCall): Answer {
+  const { params, user, service } = call;
+  const { db } = service;
+  if (params.has('itemCodeExternal')) return followLink(call);
+  const itemCode = params.number('itemCode');
+  const userCode = params.number('userCode');
+  if (itemCode === SAMPLE_ITEM) acceptSample(db, user);
+  else if (userCode === undefined) {
+    if (!getMember(db, itemCode ?? 0, user.userCode)) throw new Refused();
+    linkMember(db, itemCode!, user.userCode, { invitation_accepted: true });
+  } else {
+    const { item } = administeredItem(db, itemCode, user);
+    if (!getMember(db, item.itemCode, userCode)) throw new Refused();
+    inviteMember(db, item.itemCode, userCode);
+  }
+  return { success: true };
+}
+
+function acceptSample(db: Database, { userCode }: User): void {
+  db.change((rev) => {
+    const sql = 'UPDATE users SET sampleAcceptedRev = ? WHERE userCode = ? AND sampleAcceptedRev IS NULL';
+    db.run(sql, rev, userCode);
+  });
+}
+
+/** Whoever has an item's link may ask to join it. */
+function followLink({ params, user, service: { db } }: UserCall): Answer {
+  const sql = 'SELECT * FROM items WHERE itemCodePublic = ?';
+  const item = db.get<ItemRow>(sql, params.text('itemCodeExternal'));
+  if (!item) throw new Refused();
+  return askToJoin(db, item, user);
+}
+
+/** Asks to join an item that everybody can find. */
+function request({ params, user, service: { db } }: UserCall): Answer {
+  const item = getItem(db, readNumber(params.value('itemCode')));
+  if (!item || !isReleased(settingsOf(item))) throw new Refused();
+  return askToJoin(db, item, user);
+}
+
+function askToJoin(db: Database, { itemCode }: ItemRow, { userCode }: User): Answer {
+  const sql = 'SELECT 1 FROM members WHERE itemCode = ? AND userCode = ? AND banned = 1';
+  if (db.get(sql, itemCode, userCode)) throw new Refused();
+  if (!getMember(db, itemCode, userCode)?.invitation_accepted) {
+    linkMember(db, itemCode, userCode, { invitation_accepted: true });
+  }
+  return { success: true };
+}
+
+/** Members leave by themselves, others are removed by an administrator. An item is never without its owner. */
+function remove({ params, user, service: { db } }: UserCall): Answer {
+  const itemCode = params.number('itemCode') ?? 0;
+  const group = params.number('group');
+  const chosen = params.has('users') ? readCodes(params.json('users')) : [params.number('userCode') ?? user.userCode];
+  db.change(() => {
+    if (group !== undefined) {
+      administeredItem(db, itemCode, user);
+      removeFromGroup(db, group, { items: [itemCode] });
+      return;
+    }
+    for (const userCode of chosen) end(db, itemCode, user, userCode);
+  });
+  return { success: true };
+}
+
+/** The same for somebody who can't ask to join again. */
+function ban({ params, user, service: { db } }: UserCall): Answer {
+  end(db, params.number('itemCode') ?? 0, user, readNumber(params.value('userCode')), true);
+  return { success: true };
+}
+
+/** Who has left already is gone. */
+function end(db: Database, itemCode: number, user: User, userCode: number, banned = false): void {
+  if (userCode !== user.userCode) administeredItem(db, itemCode, user);
+  const item = getItem(db, itemCode);
+  if (!item || !getMember(db, itemCode, userCode)) return;
+  if (item.userCode === userCode) throw new Refused();
+  unlinkMember(db, item, userCode, banned);
+}

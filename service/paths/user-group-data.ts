@@ -1,0 +1,71 @@
+import type { PeopleAnswer } from '../../src/core/protocol.ts';
+import { Refused, type UserCall } from '../calls.ts';
+import { addGroup, addToGroup, changeGroup, getGroup, removeFromGroup, removeGroup } from '../items/groups.ts';
+import { readCodes, readNumber } from '../items/input.ts';
+import { type Chosen, reach } from '../items/invitations.ts';
+import { administeredItem } from '../items/item.ts';
+import { userPath } from '../path.ts';
+
+/** Groups of people who share several items. Who administers the organisation looks after them. */
+export default userPath('userGroupData', { insert, update, add, delete: remove });
+
+function insert(call: UserCall): PeopleAnswer {
+  refuseOthers(call);
+  return { success: true, userGroupCode: addGroup(call.service.db, call.user.userCode, readForm(call)) };
+}
+
+function update(call: UserCall): PeopleAnswer {
+  refuseOthers(call);
+  const userGroupCode = codeOf(call);
+  changeGroup(call.service.db, userGroupCode, readForm(call));
+  return { success: true, userGroupCode };
+}
+
+/** Adds people, also new ones by their address, or items that the user administers. */
+function add(call: UserCall): PeopleAnswer {
+  refuseOthers(call);
+  const { params, user, service } = call;
+  const { db } = service;
+  const userGroupCode = codeOf(call);
+  if (params.text('object') === 'item') {
+    const items = readCodes(params.json('items')).map((code) => administeredItem(db, code, user).item.itemCode);
+    addToGroup(db, userGroupCode, { items });
+    return { success: true };
+  }
+  const users = params.json('users');
+  const people = (Array.isArray(users) ? users : []).map((person): Chosen => ({ ...person }));
+  const errors = reach(call, getGroup(db, userGroupCode).name, people, (userCode) => {
+    addToGroup(db, userGroupCode, { users: [userCode] });
+    return true;
+  });
+  return errors.length > 0 ? { success: errors.length < people.length, errors } : { success: true };
+}
+
+/** Takes people or items out of a group or, without any, deletes it. */
+function remove(call: UserCall): PeopleAnswer {
+  refuseOthers(call);
+  const { params, service } = call;
+  const userGroupCode = codeOf(call);
+  const users = readCodes(params.json('users'));
+  const items = readCodes(params.json('items'));
+  if (params.has('object')) removeFromGroup(service.db, userGroupCode, { users, items });
+  else removeGroup(service.db, userGroupCode);
+  return { success: true };
+}
+
+function refuseOthers({ user }: UserCall): void {
+  if (user.superUser !== 1) throw new Refused();
+}
+
+function codeOf({ params }: UserCall): number {
+  return readNumber(params.value('userGroupCode'));
+}
+
+function readForm({ params }: UserCall) {
+  return {
+    name: params.text('name'),
+    description: params.text('description'),
+    admin: params.value('admin'),
+    isPublic: params.value('isPublic'),
+  };
+}

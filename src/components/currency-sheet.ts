@@ -1,0 +1,79 @@
+import type { Code } from '../base/code.ts';
+import { dispatch } from '../base/registry.ts';
+import { AppCodes, type ExchangeOption, isCurrencyCode, writeRate } from '../core/codes.ts';
+import { text } from '../core/texts.ts';
+import { NumberField } from '../toolkit/number-field.ts';
+import type { SelectionModel } from '../toolkit/selection-model.ts';
+
+export interface CurrencySheetOptions {
+  title?: string;
+  /** The chosen currency. */
+  selected?: Code;
+  /** false: there is no row for "no currency". */
+  defaultNoInfo?: boolean;
+  /** Asks for a rate too: that of a currency, or one that is typed. */
+  exchangeVisible?: boolean;
+  /** The currency that the rates lead to. */
+  exchangeCurrency?: Code;
+  /** A rate that was typed before. */
+  exchangeValue?: number | string;
+  /**
+   * Hears the choice when the sheet is accepted: a currency and its rate, or a typed rate as text and as number. Both
+   * are missing when nothing was chosen.
+   */
+  callback?: (choice?: Code, rate?: number | null) => void;
+}
+
+/** Lets the user choose a currency. */
+export function getCurrencyFromList(options: CurrencySheetOptions): void {
+  const rateField = options.exchangeVisible ? createRateField(options.exchangeValue) : undefined;
+  const viewConfig = {
+    title: options.title || text('item.edit.currency'),
+    items: getRows(options),
+    mapping: { title: 'symbol', info: 'text', id: 'value' },
+    selectedItem: isCurrencyCode(options.selected) ? Number(options.selected) : undefined,
+    listCentered: false,
+    returnModel: false,
+    hasSearchField: true,
+    searchFieldConfig: { searchBarFixed: true, indexLimit: 20, value: '', fireOnChange: true },
+    topElsFixed: rateField && [rateField],
+    onListSelectionChanged: rateField && connectRate(rateField),
+    callback: ([row]: ExchangeOption[]) => options.callback?.(...readChoice(row, rateField?.getValue())),
+  };
+  dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelSheetSelection', config: { viewConfig } });
+}
+
+function getRows({ defaultNoInfo, exchangeVisible, exchangeCurrency }: CurrencySheetOptions): ExchangeOption[] {
+  const options = { withNoInfo: defaultNoInfo, withExchange: exchangeVisible };
+  if (exchangeCurrency === undefined) return AppCodes.getCurrencyList(options);
+  return AppCodes.getExchangeList(exchangeCurrency, options);
+}
+
+function createRateField(value?: number | string): NumberField {
+  return NumberField.create({ cls: 'ux-input-topEl exchangeRate', placeHolder: text('exchangeRate'), value });
+}
+
+/** The field shows the rate of the chosen currency. A typed rate stands for itself: then no currency is chosen. */
+function connectRate(rateField: NumberField): (model: SelectionModel, sheet: unknown, isFirst?: boolean) => void {
+  let shown = rateField.getValue();
+  return (model, _sheet, isFirst) => {
+    if (isFirst) {
+      const onTyped = (): void => {
+        if (rateField.getValue() === shown) return;
+        shown = rateField.getValue();
+        model.deselectAll();
+      };
+      rateField.addListener({ keyup: onTyped, change: onTyped });
+      return;
+    }
+    const [record] = model.getSelectedRecords();
+    if (!record) return;
+    rateField.setValue((record.data as Partial<ExchangeOption>).exchange ?? undefined);
+    shown = rateField.getValue();
+  };
+}
+
+function readChoice(row?: ExchangeOption, typed = 0): [choice?: Code, rate?: number | null] {
+  if (row) return [row.value, row.exchange];
+  return typed > 0 ? [writeRate(typed), typed] : [];
+}

@@ -1,0 +1,213 @@
+import 'leaflet/dist/leaflet.css';
+import './map-ground.css';
+import './leaflet-map.css';
+import {
+  type Coords,
+  DivIcon,
+  GridLayer,
+  type LatLngTuple,
+  type LeafletMouseEvent,
+  Map as Leaflet,
+  Marker,
+  type PathOptions,
+  Polygon,
+  Polyline,
+  TileLayer,
+} from 'leaflet';
+import { Observable } from '../../base/observable.ts';
+import { Position } from '../../model/location.ts';
+import { type Bounds, LARGEST_ZOOM } from './geo.ts';
+import type {
+  Drawing,
+  DrawingLook,
+  InteractiveMap,
+  InteractiveMapEvents,
+  InteractiveMapOptions,
+  MapMarker,
+  MapProvider,
+  MarkerOptions,
+} from './map-provider.ts';
+import { getTileAddress, LARGEST_TILE_ZOOM } from './tiles.ts';
+
+/** A map whose tiles hang in a slow network can be used without them. */
+const LONGEST_WAIT = 8000;
+
+/** Draws maps with Leaflet. */
+class LeafletMap extends Observable<InteractiveMapEvents> implements InteractiveMap {
+  private readonly map: Leaflet;
+  private readonly ground = new GroundLayer();
+  private readonly tiles?: TileLayer;
+  private isDrawn = false;
+
+  constructor(
+    private readonly el: HTMLElement,
+    { center, zoom, tileAddress }: InteractiveMapOptions,
+  ) {
+    super();
+    const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    this.map = new Leaflet(el, {
+      center: toPair(center),
+      zoom,
+      maxZoom: LARGEST_ZOOM,
+      zoomControl: false,
+      attributionControl: false,
+      zoomAnimation: !isStill,
+      fadeAnimation: !isStill,
+      inertia: !isStill,
+      // The copies of the world beside it would have no markers.
+      worldCopyJump: true,
+    });
+    this.listenToPress();
+    if (tileAddress) this.tiles = this.showTiles(tileAddress);
+    else this.showGround(true);
+    const timer = setTimeout(() => this.setDrawn(), tileAddress ? LONGEST_WAIT : 0);
+    this.own(() => clearTimeout(timer));
+  }
+
+  private listenToPress(): void {
+    const { el, map } = this;
+    map.on('click', ({ originalEvent }: LeafletMouseEvent) => {
+      // Also where a marker stands, the finger means the place below it.
+      const { lat, lng } = map.mouseEventToLatLng(originalEvent).wrap();
+      this.fireEvent('press', new Position(lat, lng));
+    });
+    el.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || event.target !== el) return;
+      event.preventDefault();
+      this.fireEvent('press', this.getCenter());
+    });
+    // What scrolls around the map leaves the finger to it.
+    for (const name of ['dragstart', 'drag'] as const) el.addEventListener(name, (event) => event.preventDefault());
+  }
+
+  private showTiles(tileAddress: string): TileLayer {
+    const tiles = new Tiles(tileAddress, { maxNativeZoom: LARGEST_TILE_ZOOM, maxZoom: LARGEST_ZOOM });
+    let loaded = 0;
+    let failed = 0;
+    tiles.on({
+      loading: () => {
+        loaded = 0;
+        failed = 0;
+      },
+      tileload: () => loaded++,
+      tileerror: () => failed++,
+      load: () => {
+        if (loaded + failed > 0) this.showGround(loaded === 0);
+        this.setDrawn();
+      },
+    });
+    return tiles.addTo(this.map);
+  }
+
+  /** Without tiles, a faint grid shows how the map moves. */
+  private showGround(isPlain: boolean): void {
+    if (this.map.hasLayer(this.ground) === isPlain) return;
+    if (isPlain) this.ground.addTo(this.map);
+    else this.ground.remove();
+    this.fireEvent('tileschange', !isPlain);
+  }
+
+  private setDrawn(): void {
+    if (this.isDrawn) return;
+    this.isDrawn = true;
+    this.fireEvent('tilesloaded');
+  }
+
+  getCenter(): Position {
+    const { lat, lng } = this.map.getCenter().wrap();
+    return new Position(lat, lng);
+  }
+
+  panTo(position: Position): void {
+    this.map.panTo(toPair(position));
+  }
+
+  setZoom(zoom: number): void {
+    this.map.setZoom(zoom);
+  }
+
+  fitBounds({ south, west, north, east }: Bounds): void {
+    const corners: LatLngTuple[] = [
+      [south, west],
+      [north, east < west ? east + 360 : east],
+    ];
+    this.map.fitBounds(corners, { padding: [48, 48], maxZoom: 16 });
+  }
+
+  addMarker({ position, el, draggable = false, onDragEnd }: MarkerOptions): MapMarker {
+    const icon = new DivIcon({ html: el, className: 'mapMarker', iconSize: undefined });
+    const marker = new Marker(toPair(position), { icon, draggable, keyboard: false, bubblingMouseEvents: true });
+    if (onDragEnd) marker.on('dragend', onDragEnd);
+    marker.addTo(this.map);
+    return {
+      getPosition() {
+        const { lat, lng } = marker.getLatLng().wrap();
+        return new Position(lat, lng);
+      },
+      setPosition: (next) => void marker.setLatLng(toPair(next)),
+      showInfo: (content) => {
+        const offset = el.getBoundingClientRect().top - (marker.getElement()?.getBoundingClientRect().top ?? 0);
+        this.map.openPopup(content, marker.getLatLng(), { closeButton: false, offset: [0, offset], maxWidth: 280 });
+      },
+      remove: () => void marker.remove(),
+    };
+  }
+
+  addArea(outline: readonly Position[], look?: DrawingLook): Drawing {
+    const area = new Polygon(outline.map(toPair), { ...toStyle('mapArea', look), interactive: false });
+    area.addTo(this.map);
+    return area;
+  }
+
+  addLine(points: readonly Position[], look?: DrawingLook): Drawing {
+    const line = new Polyline(points.map(toPair), { ...toStyle('mapLine', look), interactive: false });
+    line.addTo(this.map);
+    return line;
+  }
+
+  resize(): void {
+    this.map.invalidateSize({ animate: false });
+  }
+
+  reload(): void {
+    this.tiles?.redraw();
+  }
+
+  override destroy(): void {
+    if (this.isDestroyed) return;
+    super.destroy();
+    this.map.remove();
+  }
+}
+
+export const createLeafletMap: MapProvider = (el, options) => new LeafletMap(el, options);
+
+class Tiles extends TileLayer {
+  constructor(
+    private readonly pattern: string,
+    options: ConstructorParameters<typeof TileLayer>[1],
+  ) {
+    super(pattern, options);
+  }
+
+  override getTileUrl({ x, y, z }: Coords): string {
+    return getTileAddress(this.pattern, x, y, z);
+  }
+}
+
+class GroundLayer extends GridLayer {
+  protected override createTile(): HTMLElement {
+    const tile = document.createElement('div');
+    tile.className = 'mapGround';
+    return tile;
+  }
+}
+
+function toPair(position: Position): LatLngTuple {
+  return [position.lat(), position.lng()];
+}
+
+/** A class gives drawings their usual look; what is given here wins over it. */
+function toStyle(className: string, { color, opacity, width }: DrawingLook = {}): PathOptions {
+  return { className: color ? '' : className, color, fillOpacity: opacity, weight: width };
+}

@@ -1,0 +1,106 @@
+import './markers.css';
+import type { Code } from '../../base/code.ts';
+import { type GestureEvent, listenToTaps, makeTappable } from '../../base/gestures.ts';
+import { cssUrl } from '../../base/css-url.ts';
+import { App } from '../../core/app.ts';
+import { getAppURL } from '../../core/urls.ts';
+import { findUser } from '../../model/people.ts';
+import type { Position } from '../../model/location.ts';
+import type { InteractiveMap, MapMarker } from './map-provider.ts';
+
+/** The usual marker, whose tip is the place. The name is that of a file among the client's pictures. */
+export function createPin(file = 'maps_marker.png'): HTMLElement {
+  const pin = document.createElement('div');
+  pin.className = 'mapPin';
+  pin.style.backgroundImage = cssUrl(getMarkerPicture(file));
+  return pin;
+}
+
+export function getMarkerPicture(file: string): string {
+  return getAppURL(`${App.config.resourcePath}images/${file}`, { resource: true });
+}
+
+/** What a tap on a marker does. It is a control then, and reached by keyboard. */
+export function onMarkerTap(el: HTMLElement, signal: AbortSignal, handler: () => void): void {
+  makeTappable(el);
+  const singletap = (event: GestureEvent): void => {
+    event.stopEvent();
+    handler();
+  };
+  listenToTaps(el, 'region', { singletap }, signal);
+  // The map would take it for a tap beside the marker.
+  el.addEventListener('click', (event) => event.stopPropagation(), { signal });
+}
+
+export interface CustomMarkerOptions {
+  id?: Code;
+  /** Address of a picture, or whose picture it is. */
+  picture?: string;
+  userCode?: Code;
+  /** Accessible name. */
+  label?: string;
+  additionalClasses?: string;
+  click?: (id: Code | undefined, el: HTMLElement) => void;
+}
+
+const PING_DELAY = 10;
+
+/** A marker that shows a picture. A ring spreads from it when it comes and when it has moved. */
+export class CustomMarker {
+  readonly el: HTMLElement;
+  private readonly marker: MapMarker;
+  private readonly end = new AbortController();
+
+  constructor(map: InteractiveMap, position: Position, { id, click, ...options }: CustomMarkerOptions) {
+    const picture = options.picture ?? findUser(options.userCode)?.getPicture();
+    this.el = createPictureMarker(picture, options.additionalClasses);
+    if (options.userCode !== undefined) this.el.classList.add('user');
+    if (id !== undefined) this.el.id = `customMarkerId_${id}`;
+    if (options.label) this.el.ariaLabel = options.label;
+    if (click) onMarkerTap(this.el, this.end.signal, () => click(id, this.el));
+    this.marker = map.addMarker({ position, el: this.el });
+    this.ping();
+  }
+
+  private ping(): void {
+    this.el.classList.remove('startPing');
+    setTimeout(() => this.el.classList.add('startPing'), PING_DELAY);
+  }
+
+  getPosition(): Position {
+    return this.marker.getPosition();
+  }
+
+  setPosition(position: Position): void {
+    this.marker.setPosition(position);
+    this.ping();
+  }
+
+  remove(): void {
+    this.end.abort();
+    this.marker.remove();
+  }
+}
+
+/** Somebody's or something's picture with a tip below it. */
+export function createPictureMarker(picture: string | undefined, pictureClasses = ''): HTMLElement {
+  const marker = createDiv('customMarker');
+  const frame = createDiv('imageContainer');
+  if (picture) {
+    const img = document.createElement('img');
+    img.className = pictureClasses;
+    img.alt = '';
+    img.src = picture;
+    frame.append(img);
+  }
+  const tip = createDiv('anchorwrapper x-anchor-bottom');
+  tip.append(createDiv('anchor'));
+  marker.append(tip, frame, createDiv('pingAnim'));
+  return marker;
+}
+
+function createDiv(cls: string): HTMLElement {
+  const el = document.createElement('div');
+  el.className = cls;
+  return el;
+}

@@ -1,0 +1,234 @@
+import './places-map.css';
+import { Button } from '../../base/button.ts';
+import type { Component } from '../../base/component.ts';
+import { Container } from '../../base/container.ts';
+import { type MarkupValue, setContent } from '../../base/markup.ts';
+import type { ViewConfig } from '../../base/panel-lifecycle.ts';
+import { dispatch } from '../../base/registry.ts';
+import { getDemoConfig } from '../../core/hints.ts';
+import type { InstructionMessage, MessageTarget } from '../../core/instruction-message.ts';
+import { text, textMarkup } from '../../core/texts.ts';
+import { changeable, type UsableItem } from '../../model/item-status.ts';
+import type { Position } from '../../model/location.ts';
+import { getBounds, getCirclePoints } from './geo.ts';
+import type { Drawing, DrawingLook, MapMarker } from './map-provider.ts';
+import { MapView, type MapViewEvents } from './map-view.ts';
+import { createPin, onMarkerTap } from './markers.ts';
+
+/** A radius in kilometres, or with a look of its own. */
+export type MapCircle = number | ({ radius: number } & DrawingLook);
+
+export interface PlaceMarker {
+  position: Position;
+  draggable?: boolean;
+  /** File name of its picture. */
+  src?: string;
+  /** Opens above the marker when it is tapped. */
+  info?: MarkupValue;
+  circle?: MapCircle;
+}
+
+/** Markers alone, or with the wish to see all of them. */
+export type PlaceMarkers = readonly PlaceMarker[] | { markers: readonly PlaceMarker[]; zoom?: unknown };
+
+/** What the map shows. With a callback, the user picks a place. */
+export interface MapViewConfig extends ViewConfig {
+  location?: Position;
+  zoom?: number;
+  /** Around the location. */
+  circle?: MapCircle;
+  markers?: PlaceMarkers;
+  callback?: (position: Position) => void;
+  /** The place of this item can only be changed by those who may change the item. */
+  item?: UsableItem;
+  /** Begins where the user is. */
+  centerMap?: boolean;
+  /** Stand below the map's own buttons. */
+  controls?: Component[];
+}
+
+interface PlacesMapEvents extends MapViewEvents {
+  close: [];
+}
+
+const USUAL_ZOOM = 16;
+
+/** The map that fills a screen: it shows places, or lets the user pick one. */
+export class PlacesMap extends MapView {
+  declare readonly Events: PlacesMapEvents;
+  override cls = 'placesMap';
+  viewConfig: MapViewConfig = {};
+
+  private markers: MapMarker[] = [];
+  private circles: Drawing[] = [];
+  private closeButton!: Button;
+  private locateButton!: Button;
+  private setButton!: Button;
+  private saveButton!: Button;
+  private buttons!: Container;
+  /** The next tap on the map is the place. */
+  private isPicking = false;
+  /** Ends what was placed with it. */
+  private placed = new AbortController();
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.closeButton = Button.create({
+      cls: 'mapButton mapClose',
+      ariaLabel: text('back'),
+      handler: () => void this.fireEvent('close'),
+    });
+    this.locateButton = this.createLocateButton(() => this.onButtonLocateMePressed(true));
+    this.setButton = Button.create({
+      cls: 'mapWideButton',
+      text: text('map.setPosition'),
+      handler: () => this.onSetPosition(),
+    });
+    this.saveButton = Button.create({
+      cls: 'mapWideButton',
+      ui: 'confirm',
+      text: text('save'),
+      handler: () => this.onButtonDonePressed(),
+    });
+    this.buttons = Container.create({
+      cls: 'mapButtons',
+      items: [this.locateButton, this.setButton, this.saveButton],
+    });
+    this.add(this.closeButton, this.buttons);
+    this.addListener('press', (position) => this.onPress(position));
+    this.showPlaces(this.viewConfig);
+  }
+
+  /** Begins anew with something else to show. */
+  showPlaces(viewConfig: MapViewConfig): void {
+    const { location, zoom = USUAL_ZOOM, callback, controls = [], centerMap } = viewConfig;
+    this.viewConfig = viewConfig;
+    this.setPicking(false);
+    this.setButton.setVisible(callback !== undefined);
+    this.saveButton.setVisible(callback !== undefined);
+    this.saveButton.disable();
+    this.buttons.add(...controls);
+    this.setZoom(zoom);
+    if (location) this.setLocation(location);
+    if (this.map) this.drawPlaces();
+    if (centerMap) this.onButtonLocateMePressed(false);
+  }
+
+  protected override onMapRendered(): void {
+    this.drawPlaces();
+  }
+
+  private drawPlaces(): void {
+    const { location, circle, markers } = this.viewConfig;
+    this.clearMarkers();
+    if (location && circle) this.setCircle(location, circle);
+    this.addMarkersToMap(markers);
+  }
+
+  // ---------------------------------------------------------------------------------------------- markers and circles
+
+  clearMarkers(): void {
+    this.placed.abort();
+    this.placed = new AbortController();
+    for (const drawing of [...this.markers, ...this.circles]) drawing.remove();
+    this.markers = [];
+    this.circles = [];
+  }
+
+  addMarkersToMap(markers: PlaceMarkers = []): void {
+    const isWhole = 'markers' in markers;
+    const list = isWhole ? markers.markers : markers;
+    for (const marker of list) {
+      this.addMarkerToMap(marker);
+      if (marker.circle) this.setCircle(marker.position, marker.circle);
+    }
+    if (isWhole && markers.zoom && list.length > 0) this.map?.fitBounds(getBounds(list.map(({ position }) => position)));
+  }
+
+  private addMarkerToMap({ position, draggable, src, info }: PlaceMarker): void {
+    const { map } = this;
+    if (!map) return;
+    const el = createPin(src ?? (this.viewConfig.callback ? 'maps_marker_red.png' : undefined));
+    const marker = map.addMarker({ position, el, draggable, onDragEnd: () => this.saveButton.enable() });
+    this.markers.push(marker);
+    if (!info) return;
+    const content = document.createElement('div');
+    setContent(content, info);
+    el.ariaLabel = content.textContent;
+    onMarkerTap(el, this.placed.signal, () => marker.showInfo(content));
+  }
+
+  setCircle(position: Position, circle: MapCircle): void {
+    const { radius, ...look } = typeof circle === 'number' ? { radius: circle } : circle;
+    const outline = getCirclePoints(position.lat(), position.lng(), radius);
+    if (this.map) this.circles.push(this.map.addArea(outline, look));
+  }
+
+  // -------------------------------------------------------------------------------------------------- picking a place
+
+  private onSetPosition(): void {
+    const { item } = this.viewConfig;
+    if (!item || changeable(item)) this.setPicking(true);
+  }
+
+  private setPicking(isPicking: boolean): void {
+    this.isPicking = isPicking;
+    this.setButton.setText(text(isPicking ? 'map.tapMap' : 'map.setPosition'));
+    this.setButton.setDisabled(isPicking);
+  }
+
+  private onPress(position: Position): void {
+    if (!this.isPicking) return;
+    this.setPicking(false);
+    this.placeMarker(position);
+  }
+
+  private placeMarker(position: Position): void {
+    this.clearMarkers();
+    this.addMarkerToMap({ position, draggable: true });
+    this.saveButton.enable();
+    this.setLocation(position);
+  }
+
+  private onButtonDonePressed(): void {
+    const position = this.markers.at(-1)?.getPosition();
+    const { callback } = this.viewConfig;
+    this.fireEvent('close');
+    if (position) callback?.(position);
+  }
+
+  private onButtonLocateMePressed(ask: boolean): void {
+    const { locateButton } = this;
+    locateButton.addCls('rotate');
+    locateButton.disable();
+    this.setZoom(USUAL_ZOOM);
+    this.locate(ask, () => {
+      locateButton.removeCls('rotate');
+      locateButton.enable();
+    });
+  }
+
+  // ------------------------------------------------------------------------------------------------------------ hints
+
+  showHints(): void {
+    const hint = (number: number, showByEl?: MessageTarget): InstructionMessage => ({
+      title: { text: textMarkup(`app.demo.viewItemLocation${number}.title`) },
+      text: textMarkup(`app.demo.viewItemLocation${number}.msg`),
+      showByEl,
+    });
+    const messages: InstructionMessage[] = [];
+    if (!getDemoConfig('viewItemLocation')) {
+      messages.push(hint(1), hint(2, { el: this.locateButton, highlight: 'mask' }));
+    }
+    if (this.viewConfig.callback && !getDemoConfig('viewItemLocationChange')) {
+      messages.push(hint(3, { el: this.setButton, highlight: 'box' }));
+    }
+    if (messages.length === 0) return;
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      messages,
+      defaults: { ui: 'confirm' },
+    });
+  }
+}

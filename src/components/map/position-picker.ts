@@ -1,0 +1,374 @@
+import './position-picker.css';
+import type { PanelLifecycle, ViewConfig } from '../../base/panel-lifecycle.ts';
+import { dispatch, lookup } from '../../base/registry.ts';
+import { App } from '../../core/app.ts';
+import { text, textMarkup } from '../../core/texts.ts';
+import type { Item } from '../../model/item.ts';
+import { Position } from '../../model/location.ts';
+import { FieldSet } from '../../toolkit/field-set.ts';
+import { TextFieldOption } from '../../toolkit/option-row.ts';
+import { Panel } from '../../toolkit/panel.ts';
+import { SelectField } from '../../toolkit/select-field.ts';
+import { Slider } from '../../toolkit/slider.ts';
+import { HeaderElement } from '../header-element.ts';
+import { ItemIcon } from '../item-icon.ts';
+import { ItemPromotionsSettings } from '../item-promotions-settings.ts';
+import { getLocationObject, getMapLinkSize } from './geo.ts';
+import { getMyPosition, getNearByLocation } from './my-position.ts';
+import type { MapViewConfig } from './places-map.ts';
+import { StillMap } from './still-map.ts';
+import { getIndexFromRadiusModel, getVisibilityMap, PRIVATE, type RadiusStep, UNIVERSAL } from './visibility.ts';
+
+export interface PositionPickerConfig extends ViewConfig {
+  /** Of the row that leads to the map. */
+  label?: string;
+  /** A pair, as settings have it; an empty list is no position. */
+  position?: Position | readonly unknown[];
+  /** Without it, only the place is chosen. Kilometres. */
+  radius?: { options: readonly RadiusStep[]; value?: number };
+  /** The radius is chosen on a slider and not from a list. */
+  radiusSlider?: boolean;
+  /** Begins where the user is, when there is no position. */
+  autoPosition?: boolean;
+  /** There is a map without a position, too. */
+  defaultLocation?: boolean;
+  /** The item can be promoted: the form that it is edited in. */
+  promotion?: { scope: ItemForm };
+  /** What the service tells of the item. */
+  infoElement?: { url: string; params?: Record<string, unknown> };
+  mapOptions?: MapViewConfig;
+  /** `automatic`: nobody has chosen it. */
+  onPositionChange?: (position: Position, automatic?: boolean) => void;
+  onRadiusChange?: (radius: number) => void;
+}
+
+/** A screen that edits an item. */
+type ItemForm = Pick<PanelLifecycle, 'viewName' | 'viewConfig' | 'setActiveElement'>;
+
+const PREVIEW_HEIGHT = 200;
+const USUAL_ZOOM = 15;
+const WORLD_ZOOM = 1;
+
+/** Chooses where something is, and from how far away it can be seen. */
+export class PositionPicker extends Panel {
+  override id = 'uxPositionPicker';
+  override cls = 'positionPicker';
+  override backgroundNoForm = true;
+  override viewConfig: PositionPickerConfig = {};
+  position?: Position;
+  /** false: there is none to choose. */
+  radius?: number | false;
+  radiusModel: RadiusStep[] = [];
+  /** The map's picture can be drawn. */
+  mapInitialized = false;
+  /** Runs before the map opens. */
+  onBeforeShow?: (picker: this) => void;
+
+  private changeRow!: TextFieldOption;
+  private preview!: ItemIcon;
+  private stillMap!: StillMap;
+  private slider?: Slider;
+  private select?: SelectField;
+  private promotion?: ItemPromotionsSettings;
+  private statistics?: HeaderElement;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    const { position, radius, autoPosition } = this.viewConfig;
+    this.radius = radius ? radius.value : false;
+    this.radiusModel = [...(radius?.options ?? [])];
+    if (position instanceof Position) this.position = position;
+    else if (position?.length === 2) this.position = getLocationObject([position[0], position[1]]);
+    this.buildItems();
+    this.listenTo(App, 'googleInitialized', () => this.renderMap());
+    this.listenTo(App, 'online', () => this.renderMap());
+    this.listenTo(App, 'offline', () => this.renderMap());
+    const observer = new ResizeObserver(() => this.onViewReady());
+    observer.observe(this.el);
+    this.own(() => observer.disconnect());
+    if (autoPosition && !this.position) this.findPosition();
+  }
+
+  // --------------------------------------------------------------------------------------------------- what it is made of
+
+  private buildItems(): void {
+    const { label = text('item.position.change'), radiusSlider, infoElement, promotion } = this.viewConfig;
+    const isHidden = !this.hasRadius();
+    this.changeRow = TextFieldOption.create({
+      label,
+      hasNarrow: true,
+      hidden: this.radius === PRIVATE,
+      handler: () => this.showMap(),
+    });
+    this.add(this.changeRow, this.createPreview(label));
+    if (radiusSlider) this.addDocked(this.createSlider());
+    else this.add(this.createSelect());
+    if (promotion) {
+      this.promotion = this.createPromotion(promotion.scope);
+      this.promotion.setVisible(!isHidden);
+      this.add(this.promotion);
+    }
+    if (infoElement) {
+      this.statistics = HeaderElement.create({
+        title: text('item.edit.statistics'),
+        orient: 'vertical',
+        infoFromUrl: infoElement,
+        hidden: isHidden,
+        listeners: { onload: () => this.doComponentLayout() },
+      });
+      this.add(this.statistics);
+    }
+  }
+
+  private createPreview(label: string): ItemIcon {
+    this.stillMap = StillMap.create();
+    this.preview = ItemIcon.create({
+      cls: 'itemLocationMap',
+      ariaLabel: label,
+      border: true,
+      textOver: false,
+      pressedDelay: 250,
+      hidden: true,
+      clickFunction: () => this.showMap(),
+    });
+    this.preview.el.querySelector('.iconFrame')?.prepend(this.stillMap.el);
+    this.own(() => this.stillMap.destroy());
+    return this.preview;
+  }
+
+  private createSlider(): Slider {
+    const { radiusModel } = this;
+    const value = this.getIndexFromRadiusModel();
+    const slider = Slider.create({
+      id: 'sliderVisiblitly',
+      cls: 'sliderVisiblitly',
+      dock: 'bottom',
+      maxValue: radiusModel.length - 1,
+      value,
+      label: radiusModel[value]?.text,
+    });
+    slider.addListener({
+      drag: (_slider, _thumb, index) => void slider.setLabel(radiusModel[index]?.text),
+      change: (_slider, _thumb, index) => {
+        const step = radiusModel[index];
+        if (!step) return;
+        slider.setLabel(step.text);
+        if (step.value !== this.radius) this.keepInPlace(slider, () => this.chooseRadius(step.value));
+      },
+    });
+    this.slider = slider;
+    return slider;
+  }
+
+  private createSelect(): SelectField {
+    this.select = SelectField.create({
+      name: 'interval',
+      cls: 'listFormField alignRight',
+      label: text('promo.add.radius'),
+      options: this.radiusModel.map((step) => ({ ...step })),
+      hiddenValue: this.radius || undefined,
+      hidden: this.radius === false,
+    });
+    this.select.addListener('change', (_select, value) => this.chooseRadius(Number(value)));
+    return this.select;
+  }
+
+  private createPromotion(scope: ItemForm): ItemPromotionsSettings {
+    const item: Item = scope.viewConfig.itemObject;
+    return ItemPromotionsSettings.create({
+      id: 'promoSettings',
+      viewConfig: {
+        fieldset: false,
+        info: false,
+        value: item.getConfig('isPublicPromote'),
+        itemName: item.name,
+        itemDescription: item.info,
+        picture: item.getDisplayPic()?.reference,
+        history: scope.viewConfig,
+        itemObject: item,
+        scope,
+        onChange: (value) => {
+          item.setConfig('isPublicPromote', value);
+          this.doComponentLayout();
+        },
+      },
+    });
+  }
+
+  // -------------------------------------------------------------------------------------------------------- the position
+
+  private findPosition(): void {
+    getMyPosition({
+      callback: (position) => {
+        if (position && !this.position && !this.isDestroyed) this.takePosition(position, true);
+      },
+    });
+  }
+
+  private takePosition(position: Position, automatic?: boolean): void {
+    this.setPosition(position);
+    this.viewConfig.onPositionChange?.(position, automatic);
+  }
+
+  getPosition(): Position | undefined {
+    return this.position;
+  }
+
+  setPosition(position: Position | undefined): void {
+    this.position = position;
+    this.renderMap();
+  }
+
+  /** Opens the map, on which the user picks the place. */
+  showMap(): void {
+    this.onBeforeShow?.(this);
+    const { position, viewConfig } = this;
+    const mapOptions: MapViewConfig = {
+      callback: (picked) => this.takePosition(picked),
+      ...viewConfig.mapOptions,
+      centerMap: !position,
+      location: position,
+      markers: position && [{ position, draggable: true }],
+    };
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap',
+      config: { viewConfig: mapOptions },
+    });
+    this.changeRow.removeClicked();
+  }
+
+  // ---------------------------------------------------------------------------------------------------------- the radius
+
+  /** Somebody may find the thing from outside, or there is no radius to choose. */
+  private hasRadius(): boolean {
+    return this.radius !== undefined && this.radius !== false && this.radius !== PRIVATE;
+  }
+
+  getRadius(): number | false | undefined {
+    return this.radius;
+  }
+
+  getIndexFromRadiusModel(): number {
+    return getIndexFromRadiusModel(this.radius, this.radiusModel);
+  }
+
+  private chooseRadius(radius: number): void {
+    this.setRadius(radius);
+    this.viewConfig.onRadiusChange?.(radius);
+  }
+
+  setRadius(radius: number): void {
+    this.radius = radius;
+    const isPrivate = radius === PRIVATE;
+    this.changeRow.setVisible(!isPrivate);
+    this.promotion?.setVisible(!isPrivate);
+    this.statistics?.setVisible(!isPrivate);
+    if (isPrivate) {
+      this.preview.hide();
+      this.promotion?.checkboxPromote.setValue(0);
+    }
+    this.select?.setValue(radius);
+    this.doComponentLayout();
+    this.renderMap();
+  }
+
+  /** What comes and goes above the slider doesn't take it away from the finger. */
+  private keepInPlace(slider: Slider, change: () => void): void {
+    const { top } = slider.el.getBoundingClientRect();
+    change();
+    let around = this.owner;
+    while (around && !(around instanceof Panel && around.scroller)) around = around.owner;
+    if (!(around instanceof Panel)) return;
+    around.scroller?.updateBoundary();
+    around.scroller?.scrollBy({ y: slider.el.getBoundingClientRect().top - top });
+  }
+
+  // --------------------------------------------------------------------------------------------------- the map's picture
+
+  /** The block has its place on the page, or another size. */
+  override onViewReady(): void {
+    const { clientWidth } = this.body;
+    if (clientWidth === 0) return;
+    const { width, height } = getMapLinkSize({ width: clientWidth, height: PREVIEW_HEIGHT });
+    this.preview.setIconSize(width, height);
+    this.mapInitialized = true;
+    this.renderMap();
+  }
+
+  renderMap(): void {
+    const { position, radius, viewConfig } = this;
+    if (this.isDestroyed || !this.mapInitialized || radius === PRIVATE) return;
+    if (!position && !viewConfig.defaultLocation) return;
+    this.preview.show();
+    if (App.config.hasConnection) this.enableGoolgeMaps();
+    else this.disableGoogleMaps();
+    const hasCircle = typeof radius === 'number' && radius > 0;
+    this.stillMap.setPicture({
+      location: position ?? getNearByLocation(),
+      circle: hasCircle ? radius : 0,
+      zoom: hasCircle ? undefined : radius === UNIVERSAL ? WORLD_ZOOM : USUAL_ZOOM,
+    });
+  }
+
+  enableGoolgeMaps(): void {
+    this.preview.enable();
+  }
+
+  /** The picture says by itself that it is offline. */
+  disableGoogleMaps(): void {
+    this.preview.disable();
+  }
+
+  // ------------------------------------------------------------------------------------------------- for forms of an item
+
+  /** The field set with which an item is made visible to others. The callback hears of another radius. */
+  static getFieldSet(screen: ItemForm, callback?: (radius: number) => void): FieldSet {
+    const item: Item = screen.viewConfig.itemObject;
+    const warning = item.getConfig('adminInfoVisibility');
+    const { itemCode } = item;
+    const picker = PositionPicker.create({
+      viewConfig: {
+        label: text('item.position.change'),
+        radiusSlider: true,
+        autoPosition: true,
+        promotion: { scope: screen },
+        position: item.getConfig('itemLocation'),
+        radius: { options: getVisibilityMap(), value: Number(item.getConfig('isPublic')) },
+        infoElement: itemCode ? { url: 'itemData', params: { action: 'itemStatistics', ic: itemCode } } : undefined,
+        mapOptions: { centerMap: true },
+        onPositionChange: (position, automatic) =>
+          item.setConfig('itemLocation', [position.lat(), position.lng()], automatic),
+        onRadiusChange: (radius) => {
+          item.setConfig('isPublic', radius);
+          callback?.(radius);
+        },
+      },
+    });
+    return FieldSet.create({
+      cls: `fieldsetVisibility ${warning ? 'x-field-warning' : ''}`,
+      title: text('item.edit.visibility'),
+      instructions: warning && textMarkup(warning),
+      questionMark: () => picker.explain(),
+      items: [picker],
+    });
+  }
+
+  private explain(): void {
+    const hint = (title: string, msg: string, el?: Slider | ItemPromotionsSettings) => ({
+      title: { text: textMarkup(title) },
+      text: textMarkup(msg),
+      showByEl: el,
+    });
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      messages: [
+        hint('item.edit.visibility', 'visibility.text', this.slider),
+        hint('ad.title', 'item.form.public.ads.info', this.promotion),
+      ],
+      defaults: { highlight: 'box', ui: 'confirm' },
+    });
+  }
+}

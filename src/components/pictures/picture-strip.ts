@@ -1,0 +1,121 @@
+import './picture-strip.css';
+import { now } from '../../base/clock.ts';
+import { dispatch } from '../../base/registry.ts';
+import { alert } from '../../core/alert.ts';
+import { App } from '../../core/app.ts';
+import { text } from '../../core/texts.ts';
+import { getAppURL } from '../../core/urls.ts';
+import type { ImageClass } from '../../model/image.ts';
+import { TextFieldOption } from '../../toolkit/option-row.ts';
+import { ItemIcon } from '../item-icon.ts';
+import { isShown, MOST_PICTURES, type PictureEntry, type StoredPicture, toEntries } from './picture-entry.ts';
+import type { SelectionConfig } from './picture-selection.ts';
+
+const TILE = 52;
+/** The sheet isn't asked for again while it is still on its way. */
+const TAP_LOCK = 1000;
+
+export interface StripConfig {
+  /** The first picture stands at the right, the others follow to the left. */
+  reverseAlignment?: boolean;
+  /** What can be done in the selection sheet. */
+  myPictureSheetOptions?: Pick<SelectionConfig, 'limit' | 'disabled' | 'title'>;
+  /** Gets all entries, deleted ones included, each time that the user leaves the selection sheet. */
+  callback?: (pictures: PictureEntry[]) => void;
+}
+
+/**
+ * The row of a form that shows its pictures like a hand of cards. A tap opens the sheet where they are chosen, or runs a
+ * handler of the row's own.
+ */
+export class PictureLib extends TextFieldOption {
+  override hasNarrow = true;
+  viewConfig: StripConfig = {};
+  private entries: PictureEntry[] = [];
+  private readonly strip = document.createElement('div');
+  private tiles: ItemIcon[] = [];
+  private lockedUntil = 0;
+
+  protected override initComponent(): void {
+    this.handler ??= () => this.openSelection();
+    super.initComponent();
+    this.strip.className = 'x-picture-lib';
+    this.strip.classList.toggle('reverse', Boolean(this.viewConfig.reverseAlignment));
+    this.el.querySelector(':scope > .displayValue')?.replaceWith(this.strip);
+    if (!this.label) this.el.ariaLabel = text('pictures');
+    this.draw();
+  }
+
+  /** The pictures that are there now. */
+  getPictures(): PictureEntry[] {
+    return this.entries.filter(isShown);
+  }
+
+  setPictures(pictures: PictureEntry[]): void {
+    this.entries = pictures;
+    this.draw();
+  }
+
+  /** Takes what a record holds, with the folder of its pictures: "kvi/cost/". */
+  importPictures(pictures: string | readonly (StoredPicture | PictureEntry)[] | null | undefined, path: string): void {
+    this.setPictures(toEntries(pictures, path));
+  }
+
+  private draw(): void {
+    for (const tile of this.tiles) tile.destroy();
+    const { limit = MOST_PICTURES, disabled } = this.viewConfig.myPictureSheetOptions ?? {};
+    const pictures = this.getPictures();
+    this.tiles = pictures.map(({ selectImage }) => createTile(selectImage));
+    if (pictures.length < limit && !disabled && !this.disabled) this.tiles.push(createAddTile());
+    this.strip.style.setProperty('--count', String(this.tiles.length));
+    this.tiles.forEach((tile, index) => {
+      // The first one lies on top.
+      tile.el.style.zIndex = String(this.tiles.length - index);
+      tile.render(this.strip);
+    });
+  }
+
+  protected override runHandler(): void {
+    if (now() < this.lockedUntil) return;
+    this.lockedUntil = now() + TAP_LOCK;
+    super.runHandler();
+  }
+
+  private openSelection(): void {
+    this.removeClicked(true);
+    if (!App.config.hasConnection) {
+      alert({ ui: 'decline', title: text('offline.title'), msg: text('offline.picture.msg') });
+      return;
+    }
+    const { myPictureSheetOptions, callback } = this.viewConfig;
+    const viewConfig: SelectionConfig = {
+      ...myPictureSheetOptions,
+      pictures: this.entries,
+      callback: (pictures) => {
+        this.setPictures(pictures);
+        callback?.(pictures);
+      },
+    };
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: 'panelSheetPictureSelection',
+      config: { viewConfig },
+    });
+  }
+
+  protected override onDestroy(): void {
+    for (const tile of this.tiles) tile.destroy();
+    super.onDestroy();
+  }
+}
+
+function createTile(picture: ImageClass): ItemIcon {
+  // What the service has, it has in small, too.
+  return ItemIcon.create({ image: picture.source ? picture : picture.getSource('small'), size: TILE });
+}
+
+function createAddTile(): ItemIcon {
+  const mask = getAppURL(`${App.config.resourcePath}images/buttonUpload.png`, { resource: true });
+  return ItemIcon.create({ mask, size: TILE, cls: 'add' });
+}

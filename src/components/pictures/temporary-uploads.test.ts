@@ -1,0 +1,93 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { registerFake } from '../../base/registry-fake.ts';
+import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
+import { ImageClass } from '../../model/image.ts';
+import type { ServerRequest } from '../../net/request.ts';
+import { createEntry, type PictureEntry } from './picture-entry.ts';
+import { TemporaryUploads } from './temporary-uploads.ts';
+
+let requests: { name: string; request: ServerRequest; abort: () => void }[];
+let uploads: TemporaryUploads;
+const setProgress = vi.fn();
+const hideProgress = vi.fn();
+const showMessages = vi.fn();
+const callback = vi.fn();
+const onFailure = vi.fn();
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  requests = [];
+  uploads = new TemporaryUploads();
+  registerFake('controllerApp', { setProgress, hideProgress });
+  registerFake('controllerInstructions', { showMessages });
+  registerFake('TreeStore', {
+    synchronize: (request) => {
+      const { name } = request.file as File;
+      const abort = (): void => answer(name, false);
+      requests.push({ name, request, abort });
+      request.callbackOnStartRequest?.({ abort }, {});
+    },
+  });
+});
+
+const picture = (name: string): PictureEntry =>
+  createEntry(ImageClass.from({ file: new File([new Uint8Array(100)], name), source: `blob:${name}` }));
+
+function answer(name: string, success = true): void {
+  const index = requests.findIndex((sent) => sent.name === name);
+  const [sent] = requests.splice(index, 1);
+  sent?.request.callbackFunction?.(
+    (success ? { success, temp_file: `temp-${name}` } : { success }) as TemporaryPictureAnswer,
+    undefined,
+    {},
+  );
+}
+const wait = (): void => uploads.waitForPictureUpload({ callback, onFailure });
+const saved: PictureEntry = { status: 'saved', picCode: 1, uploadId: 'x.jpg', selectImage: ImageClass.from('x.jpg') };
+
+test('each file lands on its entry, in whatever order the answers come', async () => {
+  const list = [{ ...saved, status: 'deleted' } as PictureEntry, saved, picture('a'), picture('b')];
+  uploads.uploadPictures({ data: list });
+  wait();
+  answer('b');
+  answer('a');
+  await vi.waitFor(() => expect(callback).toHaveBeenCalledOnce());
+  const added = ['a', 'b'].map((name) => ({ picCode: undefined, reference: `temp-${name}`, status: 'new' }));
+  expect(callback).toHaveBeenCalledWith([{ picCode: 1, reference: 'x.jpg', status: 'deleted' }, ...added], added);
+});
+
+test('after a failure the user is told once, and saving again sends only what is missing', async () => {
+  uploads.uploadPictures({ data: [picture('a'), picture('b')], postParams: { client: 'promotion' } });
+  answer('a');
+  answer('b', false);
+  wait();
+  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce());
+  expect([showMessages.mock.calls.length, requests, callback.mock.calls]).toEqual([1, [], []]);
+
+  wait();
+  await vi.waitFor(() => expect(requests.map(({ name }) => name)).toEqual(['b']));
+  expect(requests[0]?.request.params).toMatchObject({ client: 'promotion', id: expect.any(Number) });
+  answer('b');
+  await vi.waitFor(() => expect(callback.mock.lastCall?.[1]).toHaveLength(2));
+});
+
+test('one bar shows how far all of them are, and goes with the last one', async () => {
+  uploads.uploadPictures({ data: [picture('a'), picture('b')] });
+  const report = (loaded: number): void =>
+    requests[0]?.request.callbackOnProgress?.({ abort() {} }, {}, { loaded, total: 120 });
+  report(50);
+  expect(setProgress).toHaveBeenLastCalledWith({ percentage: 0.25 });
+  answer('a', false);
+  answer('b', false);
+  await vi.waitFor(() => expect(hideProgress).toHaveBeenCalled());
+  expect(setProgress).toHaveBeenCalledTimes(2);
+});
+
+test('leaving the form breaks off what is still being sent', async () => {
+  uploads.uploadPictures({ data: [picture('a'), picture('b')] });
+  uploads.cancelUploadPictures();
+  expect(requests).toEqual([]);
+  wait();
+  expect(callback).toHaveBeenCalledExactlyOnceWith([], []);
+  expect(showMessages).not.toHaveBeenCalled();
+});

@@ -1,0 +1,108 @@
+import './offline-items.css';
+import { Button } from '../base/button.ts';
+import { type Markup, markup } from '../base/markup.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { BaseToolbar } from '../base/toolbar.ts';
+import { registerView } from '../base/views.ts';
+import { setActiveItemCode } from '../core/active-item.ts';
+import { App } from '../core/app.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { text } from '../core/texts.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import { OfflineItems, type OfflineItemsModel } from '../net/offline-items.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import { List } from '../toolkit/list.ts';
+import { Panel } from '../toolkit/panel.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+
+const slideLeft = { type: 'slide', direction: 'left' } as const;
+
+/** The costs that wait for a connection, and a button that sends them at once. */
+export class ViewOfflineItems extends Panel {
+  override cls = 'kv-kind-costs';
+  override layout = 'fit' as const;
+  declare list: List<OfflineItemsModel>;
+  private syncButton!: Button;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.onBackAction())],
+        titleTop: text('item.costs.title'),
+        titleBottom: text('app.menu.nextEvents'),
+      }),
+    );
+    sendEventTracking({ page: 'offlineItems' });
+  }
+
+  override initComponentContent(): void {
+    this.syncButton = Button.create({
+      text: text('offline.items.sync'),
+      ui: 'confirm',
+      flex: 1,
+      handler: () => this.onSyncAction(),
+    });
+    const bar = BaseToolbar.create({ dock: 'bottom', cls: 'offlineItemsBar', items: [this.syncButton] });
+    this.addDocked(bar);
+    this.list = List.create<List<OfflineItemsModel>>({
+      store: OfflineItems,
+      grouped: true,
+      cls: 'ux-list ux-standard-list',
+      emptyText: text('app.nextEvents.empty.list'),
+      deferEmptyText: false,
+      itemTpl: drawRow,
+      listeners: { refresh: () => bar.setVisible(OfflineItems.getCount() > 0) },
+    });
+    this.list.addListener('itemtap', (_list, index) => this.onItemTapAction(index));
+    this.add(this.list);
+    OfflineItems.loadItems();
+    super.initComponentContent();
+  }
+
+  private onSyncAction(): void {
+    this.syncButton.setLoading(true);
+    OfflineItems.syncItems(() => {
+      if (!this.isDestroyed) this.syncButton.setLoading(false);
+    });
+  }
+
+  /** Opens the user's costs of the item, where the entry can be changed. */
+  private onItemTapAction(index: number): void {
+    const entry = OfflineItems.getAt(index)?.data;
+    if (!entry) return;
+    this.setActiveElement(index, '', this.list.scroller);
+    setActiveItemCode(entry.itemCode);
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: 'panelItemCostsDetails',
+      anim: slideLeft,
+      config: {
+        viewConfig: {
+          itemObject: lookup('TreeStore').getItem(entry.itemCode),
+          data: { userCode: App.config.myUserCode },
+          activeElement: { byId: 'offlineId', activeId: entry.offlineId },
+        },
+      },
+      history: { view: 'panelOfflineItems', config: { viewConfig: this.viewConfig } },
+    });
+  }
+}
+
+function drawRow({ name, picture, status, info, value }: OfflineItemsModel['data']): Markup {
+  return markup`<div class="ux-standard-list-item-wrapper">
+    <div class="ux-standard-list-picture ${!picture && 'noPicture'}">${
+      picture
+        ? markup`<img src="${picture}" alt="" loading="lazy">`
+        : markup`<span class="ux-standard-list-infoBottom">${text('no.photo')}</span>`
+    }</div>
+    <div class="ux-standard-list-content">
+      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
+        <div class="ux-standard-list-value">${formatMoney(value, 2, '.', ',')}</div></div>
+      ${info && markup`<div class="ux-standard-list-line"><div class="ux-standard-list-text">${info}</div></div>`}
+      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${status}</div></div>
+    </div><div class="option_narrow"></div></div>`;
+}
+
+registerView('panelOfflineItems', ViewOfflineItems);

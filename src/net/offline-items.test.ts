@@ -1,0 +1,206 @@
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { registerFake } from '../base/registry-fake.ts';
+import { lookup } from '../base/registry.ts';
+import { App } from '../core/app.ts';
+import { MemoryStorage } from '../core/memory-storage.ts';
+import type { Item } from '../model/item.ts';
+import { OfflineItems } from './offline-items.ts';
+import './offline-store.ts';
+import { offlineQueue, type QueuedEntry } from './offline-queue.ts';
+import type { ClientAnswer } from './request.ts';
+import type { TreeRequest } from './tree.ts';
+
+const KEY = 'vexa.com.app.offlineItems';
+const ME = 7;
+
+/** Batches on their way, the oldest first. */
+const sent: TreeRequest[] = [];
+const showMessages = vi.fn();
+const treeListeners: (() => void)[] = [];
+let items: Set<number>;
+
+const readSent = (request = sent[0]): QueuedEntry[] => JSON.parse(String(request?.params?.list));
+const answer = (result: object): void =>
+  sent.shift()?.callbackFunction?.(result as ClientAnswer, undefined, {} as never);
+const store = () => lookup('controllerOfflineStore');
+
+function add(values: Partial<QueuedEntry> = {}): number {
+  const entry = {
+    action: 'insert',
+    itemCode: 10,
+    valuta: '2027-03-28 12:30:00',
+    value: 20,
+    costType: 1,
+    info: 'Diesel',
+    split: '["7","8"]',
+    costsCode: -1,
+    userCode: ME,
+    sorter: '10_10_2027-03-28 12:30:00',
+    modifyTime: '2027-03-28 12:30:00',
+    ...values,
+  } as QueuedEntry;
+  expect(store().addCostItem({ item: entry })).toBe(true);
+  return Math.max(...offlineQueue.getAll().map(({ offlineId }) => offlineId as number));
+}
+
+const queued = () => offlineQueue.getAll().map(({ action, info, value }) => [action, info, value]);
+
+beforeAll(() => {
+  vi.useFakeTimers();
+  App.config.resuming = 1;
+  registerFake('controllerInAppNotification', { showMessages });
+  registerFake('TreeStore', {
+    getItem: (code) =>
+      items.has(Number(code))
+        ? ({ itemCode: code, name: `Item ${code}`, getPicture() {}, fireBalanceChange() {}, fireEvent() {} } as never as Item)
+        : undefined,
+    synchronize: (request) => void sent.push(request),
+    addListener: (_name: unknown, fn: unknown) => {
+      treeListeners.push(fn as () => void);
+      return () => {};
+    },
+  } as never);
+  OfflineItems.initStore();
+});
+
+beforeEach(() => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  Object.assign(App.config, { myUserCode: ME, appStatus: 2, hasConnection: true, pausing: false });
+  offlineQueue.clear();
+  items = new Set([10, 12]);
+  while (sent.length > 0) answer({ success: false });
+  vi.clearAllTimers();
+  showMessages.mockClear();
+});
+
+describe('after a start', () => {
+  it('everything goes out in one batch, and what the service has carried out is told once for each item', () => {
+    const ids = [add(), add({ info: 'Tolls' }), add({ itemCode: 12, info: 'Berth', split: 'null' })];
+    App.fireEvent('initializeServerDone', false, 'resume');
+    expect(sent).toEqual([]);
+    App.fireEvent('initializeServerDone', true, 'resume');
+    expect(sent).toHaveLength(1);
+    expect(readSent()).toMatchObject([
+      { action: 'insert', valuta: '2027-03-28 12:30:00', split: ['7', '8'] },
+      { info: 'Tolls' },
+      { info: 'Berth', split: [] },
+    ]);
+    expect(readSent()[0]).not.toHaveProperty('costsCode');
+    answer({ success: true, successList: [ids[0], String(ids[1])] });
+    expect(queued()).toEqual([['insert', 'Berth', 20]]);
+    expect(showMessages.mock.calls.map(([{ messages }]) => messages.map(({ config }: never) => config))).toEqual([
+      [{ code: '10', msgType: 'newItemMessage' }],
+    ]);
+    vi.runOnlyPendingTimers();
+    expect(sent, 'what was refused waits for the next start').toEqual([]);
+  });
+});
+
+it('shows and sends only what belongs to the user and to an item that is there', () => {
+  const others = { 10: { costs: [{ itemCode: 10, userCode: 8, offlineId: 4 }] } };
+  localStorage.setItem(KEY, JSON.stringify(others));
+  add({ itemCode: 12 });
+  add({ itemCode: 13, info: 'Not there' });
+  OfflineItems.loadItems();
+  expect(OfflineItems.records.map(({ data }) => [data.offlineId, data.name])).toEqual([[5, 'Item 12']]);
+  items.delete(12);
+  for (const onItemRemoved of treeListeners) onItemRemoved();
+  expect(JSON.parse(localStorage.getItem(KEY) ?? '')).toEqual(others);
+});
+
+it('keeps an entry whose device is full to itself, and says so', () => {
+  vi.stubGlobal('localStorage', new MemoryStorage(100));
+  expect(() => add()).toThrow();
+  expect(queued()).toEqual([]);
+});
+
+describe('whatever is lost on the way, the service ends up with what the user wants', () => {
+  it.each(Array.from({ length: 60 }, (_, seed) => seed + 1))('seed %i', (seed) => {
+    const random = makeRandom(seed);
+    const service = new FakeService();
+    const wanted = new Map<string, number>();
+    /** What a form was opened with. It may be saved much later. */
+    let form: QueuedEntry | undefined;
+
+    const enter = (): void => {
+      const info = `Cost ${wanted.size}`;
+      wanted.set(info, 1 + random(99));
+      add({ info, value: wanted.get(info) });
+    };
+    const open = (): void => {
+      form ??= offlineQueue.getAll().filter(({ action }) => action !== 'delete')[random(4)];
+    };
+    const save = (): void => {
+      if (!form) return;
+      wanted.set(form.info, 1 + random(99));
+      // The form knows nothing of how the queue recognises an entry.
+      const { insertId: _id, isSent: _sent, ...entry } = form;
+      expect(store().addCostItem({ item: { ...entry, value: wanted.get(form.info) as number } })).toBe(true);
+      form = undefined;
+    };
+    const remove = (): void => {
+      if (!form) return;
+      wanted.set(form.info, 0);
+      const { offlineId = 0, action } = form;
+      if (action === 'insert') expect(store().removeCostItem({ offlineId })).toBe(true);
+      else expect(store().addCostItem({ item: { ...form, action: 'delete' } })).toBe(true);
+      form = undefined;
+    };
+    const changeStored = (): void => {
+      const [code, cost] = [...service.costs][random(4)] ?? [];
+      if (!cost || form || offlineQueue.getAll().some(({ info }) => info === cost.info)) return;
+      wanted.set(cost.info, 1 + random(99));
+      add({ action: 'update', costsCode: code, info: cost.info, value: wanted.get(cost.info) });
+    };
+    const steps = [
+      enter,
+      open,
+      save,
+      remove,
+      changeStored,
+      () => OfflineItems.syncItems(),
+      () => sent.length > 0 && answer(service.carryOut(readSent())),
+      () => sent.length > 0 && service.carryOut(readSent()) && answer({ success: false, noAnswer: true }),
+      () => answer({ success: false, noAnswer: true }),
+    ];
+    for (let step = 0; step < 80; step++) steps[random(steps.length)]?.();
+    save();
+    for (let round = 0; round < 5; round++) {
+      while (sent.length > 0) answer(service.carryOut(readSent()));
+      vi.advanceTimersByTime(60_000);
+    }
+    expect(queued()).toEqual([]);
+    const kept = [...wanted].filter(([, value]) => value > 0);
+    expect([...service.costs.values()].map(({ info, value }) => [info, value]).sort()).toEqual(kept.sort());
+  });
+});
+
+/** Keeps costs by the rules that the queue relies on. */
+class FakeService {
+  readonly costs = new Map<number, QueuedEntry>();
+  private readonly added = new Map<string, number>();
+  private lastCode = 0;
+
+  carryOut(batch: QueuedEntry[]): object {
+    for (const entry of batch) this.write(entry);
+    return { success: true, successList: batch.map(({ offlineId }) => offlineId) };
+  }
+
+  private write(entry: QueuedEntry): void {
+    const { action, insertId = '', costsCode } = entry;
+    const known = Number(costsCode ?? 0) || this.added.get(insertId);
+    const code = known ?? ++this.lastCode;
+    if (insertId) this.added.set(insertId, code);
+    if (action === 'delete') this.costs.delete(code);
+    else if (known === undefined || this.costs.has(code)) this.costs.set(code, entry);
+  }
+}
+
+/** Whole numbers below a limit, the same ones for each seed. */
+function makeRandom(seed: number): (limit: number) => number {
+  let state = seed;
+  return (limit) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % limit;
+  };
+}

@@ -1,0 +1,79 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { lookup } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { App } from '../core/app.ts';
+import { text } from '../core/texts.ts';
+import type { Item } from '../model/item.ts';
+import { type SelectionOptions, type SelectionRecord, type SelectionRow, SelectionSheet } from './selection-sheet.ts';
+
+export interface UserSelectionOptions extends SelectionOptions {
+  itemObject?: Item;
+  selectedItem?: Code | Code[];
+  /** Leaves out who hasn't accepted the invitation yet. */
+  onlyActiveUsers?: boolean;
+  /** Offers a row that chooses everybody. */
+  hasAll?: boolean;
+  /** false: user codes are handed over, not records. */
+  returnModel?: boolean;
+  callback?: (chosen: (SelectionRecord | Code)[], isAll: boolean) => void;
+}
+
+type Person = { userCode?: Code; name?: string; picture?: string | null };
+
+/** The groups, in their order. */
+const ACTIVE = { order: 0, key: 'item.activeUsers' };
+const INVITED = { order: 1, key: 'item.inactiveUsers' };
+const GONE = { order: 2, key: 'item.deletedUsers' };
+
+/** Chooses from the members of an item, and from those of the choice so far who have left it. */
+export class ViewSheetUserSelection extends SelectionSheet {
+  override viewConfig: UserSelectionOptions = {};
+
+  protected override createRows(): SelectionRow[] {
+    const { itemObject, onlyActiveUsers } = this.viewConfig;
+    const members = (itemObject?.users ?? [])
+      .filter(({ userCode, request_accepted, invitation_accepted }) => {
+        return request_accepted && (invitation_accepted || !onlyActiveUsers) && this.isChoosable(userCode as Code);
+      })
+      .map((member) => this.createRow(member, member.invitation_accepted ? ACTIVE : INVITED));
+    const gone = this.getFirstChoice()
+      .filter((userCode) => !members.some(({ id }) => id === Number(userCode)))
+      .map((userCode) => lookup('TreeStore').getUser(userCode))
+      .filter((user) => user !== undefined)
+      .map((user) => this.createRow(user, GONE));
+    return [...members, ...gone];
+  }
+
+  private createRow({ userCode, name = '', picture }: Person, { order, key }: typeof ACTIVE) {
+    const isMe = sameCode(userCode, App.config.myUserCode);
+    return {
+      id: Number(userCode),
+      userCode,
+      name,
+      title: name,
+      picture,
+      fixed: this.viewConfig.fixedSelected?.some((code) => sameCode(code, userCode)),
+      group: text(key),
+      sorter: `${order}_${isMe ? 0 : 1}_${name.toLowerCase()}`,
+    };
+  }
+
+  protected override getFirstChoice(): Code[] {
+    const { selectedItem = [] } = this.viewConfig;
+    return [selectedItem].flat().filter((userCode) => this.isChoosable(userCode));
+  }
+
+  protected override getListConfig(): ReturnType<SelectionSheet['getListConfig']> {
+    const { itemObject, hasAll, disabled, fixedSelected } = this.viewConfig;
+    const count = itemObject?.users.length ?? 0;
+    const offersAll = hasAll && !disabled && count > 1 && new Set(fixedSelected?.map(String)).size !== count;
+    return { grouped: true, topElement: offersAll ? [this.createAllRow(itemObject?.getPicture())] : [] };
+  }
+
+  protected override handOver(chosen: SelectionRecord[], isAll: boolean): void {
+    const { callback, returnModel } = this.viewConfig;
+    callback?.(returnModel === false ? chosen.map(({ data }) => data.userCode) : chosen, isAll);
+  }
+}
+
+registerView('panelSheetUserSelection', ViewSheetUserSelection);

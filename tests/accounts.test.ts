@@ -1,0 +1,54 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { closeHints, logIn, openBrowser, Service, seeHome } from './journey.ts';
+
+/** The screen before may still be on its way out. */
+const type = (page: Page, placeholder: string, value: string): Promise<void> =>
+  page.getByPlaceholder(placeholder, { exact: true }).last().fill(value);
+
+async function confirm(page: Page, service: Service): Promise<void> {
+  const code = page.getByPlaceholder('- - -');
+  await code.waitFor();
+  await code.fill(await service.readCode());
+}
+
+test.each(['phone', 'tablet'] as const)('somebody signs up and comes back later (%s)', async (size) => {
+  const service = await Service.start();
+  const page = await openBrowser(service, size);
+  await page.getByRole('button', { name: 'Sign up' }).click();
+  await type(page, 'E-mail address', 'nora@example.org');
+  await type(page, 'Password', 'secret');
+  await type(page, 'Repeat password', 'secret');
+  await page.getByText('Stay logged in').click();
+  await page.getByPlaceholder('Repeat password').press('Enter');
+  await page.getByPlaceholder('- - -').waitFor();
+
+  // The page is left before the code has come. Only the password has to be typed again.
+  await page.reload();
+  await confirm(page, service);
+  await type(page, 'Password', 'secret');
+  await page.keyboard.press('Enter');
+  await seeHome(page);
+  await closeHints(page);
+
+  await page.reload();
+  await seeHome(page);
+});
+
+test('a forgotten password is set again', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service);
+  await page.getByRole('button', { name: 'Log in' }).click();
+  await page.getByText('Forgot your password?').click();
+  await type(page, 'New password', 'changed');
+  await type(page, 'E-mail address', 'anna@example.org');
+  await type(page, 'Repeat password', 'changed');
+  await page.keyboard.press('Enter');
+  await confirm(page, service);
+  await page.keyboard.press('Enter');
+  await seeHome(page);
+
+  const other = await openBrowser(service);
+  await logIn(other, 'anna@example.org', 'changed');
+  expect(await other.title()).toContain('Anna');
+});

@@ -1,0 +1,113 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
+import { afterAll, expect, onTestFinished } from 'vitest';
+
+/** The built client in a real browser against the built service, as its users have them. */
+
+const PASSWORD = 'korvalta';
+const SIZES = {
+  phone: { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true },
+  tablet: { viewport: { width: 820, height: 1180 }, hasTouch: true },
+  desktop: { viewport: { width: 1440, height: 900 } },
+} satisfies Record<string, BrowserContextOptions>;
+
+let browser: Promise<Browser> | undefined;
+afterAll(async () => (await browser)?.close());
+
+/** A service with the demonstration household and a data folder of its own; both are gone when the test ends. */
+export class Service {
+  address = '';
+  private process?: ChildProcess;
+  private readonly folder = mkdtempSync(join(tmpdir(), 'korvalta-journey-'));
+
+  static async start(): Promise<Service> {
+    const service = new Service();
+    onTestFinished(async () => {
+      await service.stop();
+      rmSync(service.folder, { recursive: true, force: true });
+    });
+    await service.restart();
+    return service;
+  }
+
+  /** Starts again at the same address with the same data. */
+  async restart(): Promise<void> {
+    const env = {
+      ...process.env,
+      KORVALTA_PORT: this.address.split(':').at(-1) || '0',
+      KORVALTA_DATA: this.folder,
+      KORVALTA_PASSWORD_COST: '8',
+    };
+    const service = spawn(process.execPath, ['dist/service/main.js'], { env });
+    this.process = service;
+    let log = '';
+    for (const stream of [service.stdout, service.stderr]) stream.on('data', (text) => (log += text));
+    while (!log.includes('/outbox')) {
+      if (service.exitCode !== null) throw new Error(`The service did not start: ${log}`);
+      await Promise.race([once(service.stdout, 'data'), once(service, 'exit')]);
+    }
+    this.address = /http:\S+:\d+/.exec(log)![0];
+  }
+
+  async stop(): Promise<void> {
+    const service = this.process;
+    if (!service || service.exitCode !== null) return;
+    const ended = once(service, 'exit');
+    service.kill('SIGTERM');
+    await ended;
+  }
+
+  /** The code in the newest mail. */
+  async readCode(): Promise<string> {
+    const page = await (await fetch(`${this.address}/outbox`)).text();
+    return /\b(\d{3})\b(?=\. )/.exec(page)![1]!;
+  }
+}
+
+/** Somebody's browser, without a log-in. An error in the page fails the test. */
+export async function openBrowser(
+  { address }: Service,
+  size: keyof typeof SIZES = 'phone',
+  options: BrowserContextOptions = {},
+): Promise<Page> {
+  browser ??= chromium.launch({ executablePath: process.env.CHROMIUM_PATH });
+  const context = await (await browser).newContext({ ...SIZES[size], locale: 'en-GB', baseURL: address, ...options });
+  const errors: string[] = [];
+  context.setDefaultTimeout(15_000);
+  const page = await context.newPage();
+  page.on('pageerror', ({ message }) => errors.push(message));
+  onTestFinished(async () => {
+    await context.close();
+    expect(errors).toEqual([]);
+  });
+  await page.goto('/');
+  return page;
+}
+
+export async function logIn(page: Page, email: string, password = PASSWORD): Promise<void> {
+  await page.getByRole('button', { name: 'Log in' }).first().click();
+  await page.getByPlaceholder('E-mail address').fill(email);
+  await page.getByPlaceholder('Password').fill(password);
+  await page.keyboard.press('Enter');
+  await seeHome(page);
+}
+
+export function seeHome(page: Page): Promise<void> {
+  return page.locator('#panelItems').getByText('My items').waitFor();
+}
+
+/** Closes the hints that come up for somebody new. */
+export async function closeHints(page: Page): Promise<void> {
+  const hint = page.locator('.floatingPanelButtons').getByText('OK');
+  let isThere = true;
+  while (isThere) {
+    isThere = await hint.click({ timeout: 2000 }).then(
+      () => true,
+      () => false,
+    );
+  }
+}
