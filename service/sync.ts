@@ -27,7 +27,8 @@ const subjects: SyncSubject[] = [
 export function buildSync(db: Database, request: SyncRequest): SyncEnvelope {
   const revision = db.revision;
   const data: SyncEntry[] = [{ code: 99, object: { sy_ts: revision } }];
-  if (revision > request.since) data.push(...subjects.flatMap((subject) => subject(db, request)));
+  const isAsked = request.older !== undefined || request.tempKey !== undefined;
+  if (revision > request.since || isAsked) data.push(...subjects.flatMap((subject) => subject(db, request)));
   return { force: false, data };
 }
 

@@ -22,5 +22,7 @@ registerViewLoader(
   () => import('./account/log-in-screen.ts'),
 );
 registerViewLoader(['panelConfirmation', 'panelConfirmationAppContainer'], () => import('./account/confirmation.ts'));
+registerViewLoader(['panelSheetSelection'], () => import('./shell/row-selection.ts'));
+registerViewLoader(['panelSheetUserSelection'], () => import('./shell/user-selection.ts'));
 
 launch();

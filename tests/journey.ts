@@ -53,11 +53,11 @@ export class Service {
     this.address = /http:\S+:\d+/.exec(log)![0];
   }
 
-  async stop(): Promise<void> {
+  async stop(signal: 'SIGTERM' | 'SIGKILL' = 'SIGTERM'): Promise<void> {
     const service = this.process;
-    if (!service || service.exitCode !== null) return;
+    if (!service || service.exitCode !== null || service.signalCode !== null) return;
     const ended = once(service, 'exit');
-    service.kill('SIGTERM');
+    service.kill(signal);
     await ended;
   }
 

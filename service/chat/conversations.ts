@@ -26,15 +26,13 @@ export interface Range {
   except?: number;
 }
 
-/** A conversation with some of its messages, newest first; none when there are none. */
-export function readConversation(db: Database, row: ConversationRow, range: Range): Conversation | undefined {
+/** A conversation with some of its messages, newest first. */
+export function readConversation(db: Database, row: ConversationRow, range: Range): Conversation {
   const { userCode, itemCode, otherCode } = row;
   const item = itemCode > 0 ? getItem(db, itemCode) : undefined;
   const isBoard = otherCode === EVERYBODY;
   const viewer = item && isBoard ? findViewer(db, item, userCode) : undefined;
   const { messages, hasMore } = findMessages(db, row, range, viewer);
-  if (messages.length === 0) return undefined;
-
   const sql = 'SELECT name, picture FROM users WHERE userCode = ?';
   const other = isBoard ? undefined : db.get<{ name: string; picture: string | null }>(sql, otherCode);
   const unread = findMessages(db, row, { after: row.readUpTo }, viewer).messages;

@@ -17,7 +17,9 @@ export function messagesEntries(db: Database, request: SyncRequest): SyncEntry[]
   const { since, messagesSince, older, tempKey } = request;
   const history: Conversations = {};
   const news: Conversations = {};
-  if (older) add(db, history, findConversation(db, request), { before: older.before, limit: PAGE });
+  const asked = findConversation(db, request);
+  // Also without any message: the client learns that there are no more.
+  if (older && asked) history[nameOf(asked)] = readConversation(db, asked, { before: older.before, limit: PAGE });
   for (const row of changedConversations(db, request)) {
     if (since === 0) {
       add(db, news, row, { limit: PAGE });
@@ -47,9 +49,13 @@ export function readMessagesEntry(db: Database, { userCode, since }: SyncRequest
   return read.length > 0 ? [{ code: 4, object: read }] : [];
 }
 
-function add(db: Database, conversations: Conversations, row: ConversationRow | undefined, range: Range): void {
-  const conversation = row && readConversation(db, row, range);
-  if (conversation) conversations[`${row.itemCode}||${row.otherCode}`] = conversation;
+function add(db: Database, conversations: Conversations, row: ConversationRow, range: Range): void {
+  const conversation = readConversation(db, row, range);
+  if (conversation.messages.length > 0) conversations[nameOf(row)] = conversation;
+}
+
+function nameOf({ itemCode, otherCode }: ConversationRow): string {
+  return `${itemCode}||${otherCode}`;
 }
 
 function findConversation(db: Database, { userCode, older }: SyncRequest): ConversationRow | undefined {

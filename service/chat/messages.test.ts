@@ -1,7 +1,9 @@
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { startService, synced, TestUser } from '../testing/client.ts';
 import { booking, cost, hoursFromNow, shareItem } from '../testing/items.ts';
+
+afterEach(() => void vi.useRealTimers());
 
 async function gather(settings: object = {}) {
   const running = await startService();
@@ -90,7 +92,7 @@ test('nobody writes to people whom he has not met, nor reads what others say to 
 
 /** Mia's item costs 2 an hour and 0.50 a kilometre. */
 test('cards tell what an entry means for everybody', async () => {
-  const { mia, anna, itemCode } = await gather();
+  const { mia, anna, itemCode } = await gather({ isBookingAutoClose: 0 });
   const newestCard = async () => {
     await mia.ask('treeData');
     const { messages } = mia.tree.conversations.get(`${itemCode}||1`)!;
@@ -114,6 +116,8 @@ test('cards tell what an entry means for everybody', async () => {
     ...{ type: 'ib', s: 2, no: { bt: 0, cp: 2, s: [other], ac: other } },
     bc: { [payer]: { b: 61, d: 6 }, [other]: { b: -61, d: -6 } },
   });
+  // What was entered within the same second could belong to either period.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2000 });
   await mia.ask('itemData', { action: 'balance', itemCode, targets: '["cost"]' });
   expect(await newestCard()).toMatchObject({
     ...{ type: 'ic', no: { ct: 99 } },

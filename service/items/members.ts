@@ -75,12 +75,12 @@ export function introduceMembers(db: Database, itemCode: number, changed: readon
   });
 }
 
-/** Somebody has another name or picture: his items show it, also with what he has booked there. */
+/** Somebody has another name or picture: his items show it, also in the lists and sums that clients have made. */
 export function showPerson(db: Database, userCode: number): void {
   db.change((rev) => {
     db.run('UPDATE members SET rev = ? WHERE userCode = ?', rev, userCode);
     for (const { itemCode } of db.all<MemberRow>('SELECT itemCode FROM members WHERE userCode = ?', userCode)) {
-      noteChange(db, itemCode, rev, 'shares');
+      for (const list of ['shares', 'costs', 'movement'] as const) noteChange(db, itemCode, rev, list);
     }
   });
 }

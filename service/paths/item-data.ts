@@ -7,6 +7,7 @@ import { type EndOfUse, endUse } from '../items/end-of-use.ts';
 import { readNumber, readPosition } from '../items/input.ts';
 import { administeredItem, changeableItem, getItem as findItem, ownItem } from '../items/item.ts';
 import { setDisplayPicture as chooseDisplayPicture, pictureIds, setItemPicture } from '../items/item-pictures.ts';
+import { describeUse } from '../items/item-statistics.ts';
 import { deleteItem, switchOwner as handOver, transferWish } from '../items/ownership.ts';
 import { moveItem } from '../items/places.ts';
 import { previewItem } from '../items/preview.ts';
@@ -21,6 +22,7 @@ export default userPath('itemData', {
   addPicture,
   setDisplayPicture,
   getItem,
+  itemStatistics,
   delete: explained(remove),
   balance: explained(balance),
   switchOwner: explained(switchOwner),
@@ -75,6 +77,10 @@ function setDisplayPicture({ params, user, service: { db } }: UserCall): Answer 
 
 function getItem({ params, user, service: { db } }: UserCall): ItemAnswer {
   return { success: true, itemData: previewItem(db, readNumber(params.value('itemCode')), user) };
+}
+
+function itemStatistics({ params, user, service: { db } }: UserCall): ItemAnswer {
+  return { success: true, data: describeUse(db, administeredItem(db, params.number('ic'), user)) };
 }
 
 /** What is gone already needs no deletion. */

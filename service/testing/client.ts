@@ -109,9 +109,11 @@ export class TestUser extends TestClient {
     return answer;
   }
 
-  /** What a client knows that starts anew. */
+  /** What a client knows that logs in anew. */
   async startAgain(): Promise<TestTree> {
-    const { sync } = await this.send('account', { action: 'init', email: this.email });
+    const browser = new TestClient(this.address);
+    await browser.logIn(this.email, PASSWORD);
+    const { sync } = await browser.send('account', { action: 'init', email: this.email });
     const tree = new TestTree();
     tree.apply(sync!);
     return tree;

@@ -280,6 +280,7 @@ export class ViewWelcomeWeb extends Panel {
         return;
       }
       activateAccount({ aid, uid: email, authBy: USER_IDENTIFICATION_WEB, remember: rememberPassword });
+      dispatch({ controller: 'controllerOfflineStore', action: 'initStore', data: answer });
       if (answer.config?.lang) setAppLanguage(answer.config.lang);
       lookup('TreeStore').initTree(answer.sync, () =>
         dispatch({ controller: 'startApp', action: 'startApp', anim: { type: 'cube', direction: 'left' } }),

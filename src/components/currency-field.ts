@@ -10,14 +10,14 @@ import { ExchangeRow } from './exchange-row.ts';
 export interface CurrencyExchange {
   displayCurrency?: Code;
   /** What the typed amount is multiplied by. */
-  exchangeRate?: number | null;
+  exchangeRate?: number;
 }
 
 export interface CurrencyExchangeConfig {
   /** The one of the last time. */
   exchangeCurrency?: CurrencyExchange;
   /** The user has chosen another one. */
-  onExchangeCurrencyChange?: (displayCurrency?: Code, exchangeRate?: number | null) => void;
+  onExchangeCurrencyChange?: (displayCurrency?: Code, exchangeRate?: number) => void;
 }
 
 type AmountSettings = 'id' | 'name' | 'cls' | 'disabled' | 'stepValue' | 'placeHolder' | 'centered' | 'required';
@@ -41,7 +41,7 @@ export class CurrencyField {
   readonly components: Component[];
   displayCurrency?: Code;
   /** The rate; nothing for an amount that is taken as it is typed. */
-  currencyConversion?: number | null;
+  currencyConversion?: number;
 
   private readonly currency?: Code;
   private readonly valueField: NumberField;
@@ -89,7 +89,7 @@ export class CurrencyField {
       return;
     }
     const rate = AppCodes.getCurrencyExchangeValue(displayCurrency, this.currency);
-    this.setCurrencyExchange(rate === null ? undefined : displayCurrency, rate, true);
+    this.setCurrencyExchange(rate === null ? undefined : displayCurrency, rate ?? undefined, true);
   }
 
   setValue(value: number | undefined): void {
@@ -113,7 +113,7 @@ export class CurrencyField {
     return { displayCurrency: this.displayCurrency, exchangeRate: this.currencyConversion };
   }
 
-  setCurrencyExchange(displayCurrency?: Code, exchangeRate?: number | null, silent = false): this {
+  setCurrencyExchange(displayCurrency?: Code, exchangeRate?: number, silent = false): this {
     if (this.currency === undefined) return this;
     this.displayCurrency = displayCurrency;
     this.currencyConversion = exchangeRate;

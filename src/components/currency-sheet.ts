@@ -21,7 +21,7 @@ export interface CurrencySheetOptions {
    * Hears the choice when the sheet is accepted: a currency and its rate, or a typed rate as text and as number. Both
    * are missing when nothing was chosen.
    */
-  callback?: (choice?: Code, rate?: number | null) => void;
+  callback?: (choice?: Code, rate?: number) => void;
 }
 
 /** Lets the user choose a currency. */
@@ -73,7 +73,7 @@ function connectRate(rateField: NumberField): (model: SelectionModel, sheet: unk
   };
 }
 
-function readChoice(row?: ExchangeOption, typed = 0): [choice?: Code, rate?: number | null] {
-  if (row) return [row.value, row.exchange];
+function readChoice(row?: ExchangeOption, typed = 0): [choice?: Code, rate?: number] {
+  if (row) return [row.value, row.exchange ?? undefined];
   return typed > 0 ? [writeRate(typed), typed] : [];
 }

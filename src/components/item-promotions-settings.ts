@@ -54,7 +54,8 @@ export class ItemPromotionsSettings extends Container {
     const rows = this.createRows();
     if (info !== false) this.add(createExplanation());
     this.add(...(fieldset === false ? rows : [FieldSet.create({ items: rows })]));
-    if (itemObject) this.listenTo(itemObject, 'configChange', (name, changed) => this.onItemConfigChange(name, changed));
+    if (itemObject)
+      this.listenTo(itemObject, 'configChange', (name, changed) => this.onItemConfigChange(name, changed));
   }
 
   private createRows(): Component[] {

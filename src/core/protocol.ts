@@ -271,6 +271,14 @@ export interface ItemAnswer extends Answer {
   firstId?: WireCode;
   /** "getItem" */
   itemData?: ItemPreview;
+  /** "itemStatistics" */
+  data?: StatisticsLine[];
+}
+
+/** A number that says how something is used: the key of its name, and how it is shown. */
+export interface StatisticsLine {
+  title: string;
+  info: string;
 }
 
 /** An item as those see it who have nothing to do with it; its members begin with the owner. */

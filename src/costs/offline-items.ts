@@ -1,8 +1,8 @@
 import './offline-items.css';
 import { Button } from '../base/button.ts';
+import { Container } from '../base/container.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { BaseToolbar } from '../base/toolbar.ts';
 import { registerView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
@@ -29,8 +29,8 @@ export class ViewOfflineItems extends Panel {
     this.addDocked(
       Toolbar.create({
         left: [createBackButton(() => this.onBackAction())],
-        titleTop: text('item.costs.title'),
-        titleBottom: text('app.menu.nextEvents'),
+        titleTop: text('app.menu.nextEvents'),
+        titleBottom: text('item.costs.title'),
       }),
     );
     sendEventTracking({ page: 'offlineItems' });
@@ -40,10 +40,10 @@ export class ViewOfflineItems extends Panel {
     this.syncButton = Button.create({
       text: text('offline.items.sync'),
       ui: 'confirm',
-      flex: 1,
+      cls: 'kv-button-big',
       handler: () => this.onSyncAction(),
     });
-    const bar = BaseToolbar.create({ dock: 'bottom', cls: 'offlineItemsBar', items: [this.syncButton] });
+    const bar = Container.create({ dock: 'bottom', cls: 'offlineItemsBar', items: [this.syncButton] });
     this.addDocked(bar);
     this.list = List.create<List<OfflineItemsModel>>({
       store: OfflineItems,

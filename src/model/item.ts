@@ -251,8 +251,15 @@ export class Item extends Observable<ItemEvents> {
       objectDirty: entry.objectDirty,
       removed: false,
     });
-    this.fireBalanceChange();
+    this.forgetSums();
     this.fireOnce('UpdatedUsers');
+  }
+
+  /** They name every member. */
+  private forgetSums(): void {
+    this.bookingsPerUser = undefined;
+    this.movementsPerUser = undefined;
+    this.fireBalanceChange();
   }
 
   private addMember(userCode: Code, messages: unknown): ItemUser {
@@ -273,7 +280,7 @@ export class Item extends Observable<ItemEvents> {
     if (!member) return;
     member.objectDirty = true;
     member.removed = true;
-    this.fireBalanceChange();
+    this.forgetSums();
     this.fireEvent('UpdatedUsers');
   }
 

@@ -3,7 +3,7 @@ import { App, page, type UserConfiguration } from '../core/app.ts';
 import { clone } from '../core/helpers.ts';
 import { getStartOptions } from '../core/local-config.ts';
 import { logDebug, logError, logInfo } from '../core/log.ts';
-import type { AppConfigAnswer, AppConfiguration, SyncEnvelope, WireCode } from '../core/protocol.ts';
+import type { Answer, AppConfiguration, SyncEnvelope, WireCode } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 
 const KEY = 'vexa.com.app.offlineStore';
@@ -14,10 +14,16 @@ export interface BadgesMarker {
   itemCode: WireCode;
 }
 
+/** What a start or a log-in answers. */
+export interface StartAnswer extends Pick<Answer, 'sync'> {
+  config?: Partial<AppConfiguration>;
+  userConfig?: object;
+}
+
 type Stored = (written: boolean) => void;
 
 interface StoredCopy {
-  init?: { config?: Omit<AppConfiguration, 'lang'>; userConfig?: UserConfiguration };
+  init?: { config?: Omit<StartAnswer['config'], 'lang'>; userConfig?: object };
   /** In the order of their arrival. */
   updates: (SyncEnvelope | BadgesMarker)[];
 }
@@ -45,18 +51,17 @@ export class OfflineCopy {
     this.isValid = false;
   }
 
-  /** Begins with the answer to a start or a log-in. */
-  init({ config, sync, userConfig }: AppConfigAnswer): void {
+  init({ config, sync, userConfig }: StartAnswer): void {
     if (!this.isEnabled()) return;
     if (!config) {
       const stored = StoreLocalStorage.getItem<StoredCopy>(KEY);
       this.save({ init: stored?.init, updates: stored?.updates.slice(0, 1) ?? [] });
       return;
     }
-    const { lang: _texts, ...settings } = config;
+    const { lang: _texts, ...settings } = clone(config);
     if (this.store) {
       const known = userConfig ?? this.store.init?.userConfig;
-      this.save({ ...this.store, init: { config: settings, userConfig: known as UserConfiguration } });
+      this.save({ ...this.store, init: { config: settings, userConfig: known } });
       return;
     }
     const items = sync?.data.find(({ code }) => code === 1)?.object as { modifiedObjects: unknown[] } | undefined;

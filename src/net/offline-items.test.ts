@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import type { Code } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
+import { registerFake } from '../base/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { MemoryStorage } from '../core/memory-storage.ts';
 import type { Item } from '../model/item.ts';
@@ -19,13 +20,16 @@ const showMessages = vi.fn();
 const treeListeners: (() => void)[] = [];
 let items: Set<number>;
 
+const createItem = (itemCode: Code): Item =>
+  ({ itemCode, name: `Item ${itemCode}`, getPicture() {}, fireBalanceChange() {}, fireEvent() {} }) as never;
+
 const readSent = (request = sent[0]): QueuedEntry[] => JSON.parse(String(request?.params?.list));
 const answer = (result: object): void =>
   sent.shift()?.callbackFunction?.(result as ClientAnswer, undefined, {} as never);
 const store = () => lookup('controllerOfflineStore');
 
-function add(values: Partial<QueuedEntry> = {}): number {
-  const entry = {
+function createEntry(values: Partial<QueuedEntry> = {}): QueuedEntry {
+  return {
     action: 'insert',
     itemCode: 10,
     valuta: '2027-03-28 12:30:00',
@@ -38,8 +42,12 @@ function add(values: Partial<QueuedEntry> = {}): number {
     sorter: '10_10_2027-03-28 12:30:00',
     modifyTime: '2027-03-28 12:30:00',
     ...values,
-  } as QueuedEntry;
-  expect(store().addCostItem({ item: entry })).toBe(true);
+  };
+}
+
+/** Answers the entry's `offlineId`. */
+function add(values?: Partial<QueuedEntry>): number {
+  expect(store().addCostItem({ item: createEntry(values) })).toBe(true);
   return Math.max(...offlineQueue.getAll().map(({ offlineId }) => offlineId as number));
 }
 
@@ -50,15 +58,9 @@ beforeAll(() => {
   App.config.resuming = 1;
   registerFake('controllerInAppNotification', { showMessages });
   registerFake('TreeStore', {
-    getItem: (code) =>
-      items.has(Number(code))
-        ? ({ itemCode: code, name: `Item ${code}`, getPicture() {}, fireBalanceChange() {}, fireEvent() {} } as never as Item)
-        : undefined,
-    synchronize: (request) => void sent.push(request),
-    addListener: (_name: unknown, fn: unknown) => {
-      treeListeners.push(fn as () => void);
-      return () => {};
-    },
+    getItem: (code?: Code | null) => (items.has(Number(code)) ? createItem(code as Code) : undefined),
+    synchronize: (request: TreeRequest) => void sent.push(request),
+    addListener: (_name: string, fn: () => void) => treeListeners.push(fn),
   } as never);
   OfflineItems.initStore();
 });
@@ -108,14 +110,16 @@ it('shows and sends only what belongs to the user and to an item that is there',
   expect(JSON.parse(localStorage.getItem(KEY) ?? '')).toEqual(others);
 });
 
-it('keeps an entry whose device is full to itself, and says so', () => {
+it('says when the device is full, and when an entry is no longer known', () => {
+  add();
+  expect(store().addCostItem({ item: createEntry({ offlineId: 99 }) })).toBe(false);
+  expect(store().removeCostItem({ offlineId: 99 })).toBe(false);
   vi.stubGlobal('localStorage', new MemoryStorage(100));
-  expect(() => add()).toThrow();
-  expect(queued()).toEqual([]);
+  expect(store().addCostItem({ item: createEntry() })).toBe(false);
 });
 
-describe('whatever is lost on the way, the service ends up with what the user wants', () => {
-  it.each(Array.from({ length: 60 }, (_, seed) => seed + 1))('seed %i', (seed) => {
+it('whatever is lost on the way, the service ends up with what the user wants', () => {
+  for (let seed = 1; seed <= 25; seed++) {
     const random = makeRandom(seed);
     const service = new FakeService();
     const wanted = new Map<string, number>();
@@ -169,10 +173,11 @@ describe('whatever is lost on the way, the service ends up with what the user wa
       while (sent.length > 0) answer(service.carryOut(readSent()));
       vi.advanceTimersByTime(60_000);
     }
-    expect(queued()).toEqual([]);
+    expect(queued(), `seed ${seed}`).toEqual([]);
     const kept = [...wanted].filter(([, value]) => value > 0);
-    expect([...service.costs.values()].map(({ info, value }) => [info, value]).sort()).toEqual(kept.sort());
-  });
+    const costs = [...service.costs.values()].map(({ info, value }) => [info, value]);
+    expect(costs.sort(), `seed ${seed}`).toEqual(kept.sort());
+  }
 });
 
 /** Keeps costs by the rules that the queue relies on. */

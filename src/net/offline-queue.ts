@@ -127,7 +127,7 @@ export class OfflineQueue extends Observable<QueueEvents> {
   /** The service has carried these out. One that was changed since it was sent stays and is sent again. */
   finish(entries: readonly QueuedEntry[]): void {
     for (const entry of entries) this.done.set(entry.offlineId as number, entry);
-    this.removeWhere((entry) => entries.some((sent) => sent.offlineId === entry.offlineId));
+    this.removeWhere((entry) => entries.some((sent) => isSameEntry(sent, entry)));
   }
 
   removeItems(itemCodes: readonly Code[]): void {
@@ -155,10 +155,10 @@ export class OfflineQueue extends Observable<QueueEvents> {
 
   /** The device holds the truth: another page may have changed it. `edit` answers the items whose entries it changes. */
   private change(edit: (queue: StoredQueue) => string[]): boolean {
+    this.queue = undefined;
     const queue = readQueue();
     const changed = edit(queue);
     if (changed.length === 0 || !writeQueue(queue)) return false;
-    this.queue = queue;
     this.fireEvent('change', [...new Set(changed)]);
     return true;
   }

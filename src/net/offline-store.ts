@@ -1,7 +1,7 @@
 import { register } from '../base/registry.ts';
 import type { UserConfiguration } from '../core/app.ts';
-import type { AppConfigAnswer, SyncEnvelope } from '../core/protocol.ts';
-import { type BadgesMarker, offlineCopy } from './offline-copy.ts';
+import type { SyncEnvelope } from '../core/protocol.ts';
+import { type BadgesMarker, offlineCopy, type StartAnswer } from './offline-copy.ts';
 import { OfflineItems } from './offline-items.ts';
 import { offlineQueue, type QueuedEntry } from './offline-queue.ts';
 
@@ -38,7 +38,7 @@ class ControllerOfflineStore {
     offlineCopy.disable();
   }
 
-  initStore({ data }: { data: AppConfigAnswer }): void {
+  initStore({ data }: { data: StartAnswer }): void {
     offlineCopy.init(data);
   }
 

@@ -55,6 +55,7 @@ class GenericWindow extends Panel {
 function takeComponents(view: GenericView): void {
   const { title, items = [], titleBarButtons = [], listeners, onBackAction } = view.viewConfig;
   const back = createBackButton(() => {
+    if (view.hidden) return;
     onBackAction?.(view);
     view.hide();
   });

@@ -1,3 +1,4 @@
+import '../toolkit/app-sheet.css';
 import './option-sheet.css';
 import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';

@@ -50,6 +50,7 @@ export interface SelectionOptions extends ViewConfig {
 /** The list whose rows are chosen by tapping them. The cross hands over what is chosen; the back button doesn't. */
 export abstract class SelectionSheet extends Sheet {
   override layout = 'fit' as const;
+  override keepsFocus = true;
   override viewConfig: SelectionOptions = {};
   declare list: List<SelectionRecord>;
   private allRow?: Component;
@@ -157,6 +158,7 @@ export abstract class SelectionSheet extends Sheet {
   }
 
   private onAccept(): void {
+    if (this.hidden) return;
     // The rows stand only when the sheet has arrived.
     if (this.list) this.handOver(this.list.getSelectedRecords(), this.isAllSelected());
     this.hide();

@@ -131,6 +131,7 @@ function takeConfiguration(answer: AppConfigAnswer): void {
     showBetaDisclaimer();
   }
   if (aid && App.config.autoLoginExternal) StoreLocalStorage.setItem('vexa.com.app.aid', aid);
+  if (aid) dispatch({ controller: 'controllerOfflineStore', action: 'initStore', data: answer });
   lookup('TreeStore').initTree(sync, () => {
     initApp(userConfig && { userConfig: userConfig as UserConfiguration });
     registered('controllerItemTracking')?.resumTracking();

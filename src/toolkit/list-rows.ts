@@ -19,7 +19,7 @@ export interface RowsOptions {
   /** The markup of one row: an element with the class "x-list-item". */
   drawRow(index: number, group?: RowGroup): Markup;
   /** Rows have been put into the page. */
-  onDraw(rows: HTMLElement[], start: number): void;
+  onDraw(rows: readonly HTMLElement[]): void;
   /** What can be seen has moved down by so many pixels, since rows above it are higher than they seemed. */
   onMove(distance: number): void;
   headerCls: string;
@@ -54,7 +54,7 @@ export class ListRows {
   private count = 0;
   /** Learned from the first rows that were drawn. */
   private rowHeight = 0;
-  private headerHeight = 0;
+  headerHeight = 0;
   /** Top of each block; unknown after anything has changed a height. */
   private tops?: number[];
   /** The first block that can be seen. */
@@ -80,6 +80,7 @@ export class ListRows {
     }
     this.anchor = -1;
     this.leaveRoom();
+    this.forgetPositions();
   }
 
   private estimateHeight(start: number, end: number): number {
@@ -103,7 +104,6 @@ export class ListRows {
       room = 0;
     }
     this.el.style.paddingBottom = room ? `${room}px` : '';
-    this.forgetPositions();
   }
 
   /** Something has another height: positions are measured when they are needed next. */
@@ -156,6 +156,7 @@ export class ListRows {
       ({ el }, index) => el && (index < first || index > last) && !el.contains(document.activeElement),
     );
     if (cleared.length === 0) return;
+    // What is measured stays true: room is left for what goes.
     this.measure();
     for (const block of cleared) {
       block.el?.remove();
@@ -173,7 +174,6 @@ export class ListRows {
       this.leaveRoom();
       if (!this.rowHeight) this.learnHeights();
     });
-    for (const { rows, start } of missing) this.options.onDraw(rows, start);
     return true;
   }
 
@@ -187,6 +187,7 @@ export class ListRows {
     block.rows = [...el.querySelectorAll<HTMLElement>('.x-list-item')];
     block.headers = [...el.querySelectorAll<HTMLElement>('.x-list-header')];
     this.markHiddenHeader(true);
+    this.options.onDraw(block.rows);
   }
 
   /** Reads how high rows are, at first and when the list has another width. */
@@ -200,6 +201,7 @@ export class ListRows {
     this.headerHeight = headerHeight || this.headerHeight;
     for (const block of this.blocks) if (!block.el) block.height = this.estimateHeight(block.start, block.end);
     this.leaveRoom();
+    this.forgetPositions();
   }
 
   /** Changes rows; where that moves what can be seen, the list hears of it. */
@@ -259,9 +261,11 @@ export class ListRows {
     setContent(template, this.options.drawRow(index, this.groups[this.groupIndexAt(index)]));
     const row = template.firstElementChild as HTMLElement;
     const hadFocus = old.contains(document.activeElement);
-    this.keepInPlace(() => old.replaceWith(row));
     block.rows[index - block.start] = row;
-    this.options.onDraw([row], index);
+    this.keepInPlace(() => {
+      old.replaceWith(row);
+      this.options.onDraw([row]);
+    });
     if (hadFocus) row.focus({ preventScroll: true });
   }
 

@@ -169,6 +169,8 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     const { list, field, bar } = this;
     const { el } = list;
     const distance = pageBox(el).top;
+    // Rows move up when the bar leaves the place above them.
+    if (!this.config.searchBarFixed) list.scroller.scrollBy({ y: -bar.el.offsetHeight });
     list.placeSearchBar(bar, true);
     el.classList.add('fullscreen-scroller');
     el.style.top = `${-distance}px`;

@@ -190,7 +190,7 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
 
   private updateIndexBar(): void {
     const { indexLimit = 0 } = this.searchFieldConfig;
-    this.index?.setVisible(indexLimit === 0 || this.store.getCount() >= indexLimit);
+    this.index?.setVisible(this.store.getCount() >= Math.max(1, indexLimit));
   }
 
   private onIndex(key: string): void {
@@ -298,7 +298,7 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
   }
 
   private getHeaderHeight(): number {
-    return this.pinned?.height ?? 0;
+    return this.pinned ? this.rows.headerHeight : 0;
   }
 
   protected override getFirstVisible(): number {
@@ -381,9 +381,9 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
     this.swipeList.prepare(record);
   }
 
-  protected override onRowsDrawn(rows: HTMLElement[], start: number): void {
+  protected override onRowsDrawn(rows: readonly HTMLElement[]): void {
     for (const row of rows) this.swipeList.drawButtons(row, this.getRecord(row) as R);
-    super.onRowsDrawn(rows, start);
+    super.onRowsDrawn(rows);
   }
 
   setGrouped(grouped: boolean): void {
@@ -499,7 +499,7 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
     if (!this.searchFieldConfig.hideSearchBar || this.scroller.container.clientHeight === 0) return;
     const row = this.getFirstNode('notFirstNode');
     if (row) {
-      const top = this.getTop(row);
+      const top = this.getTop(row) - this.getHeaderHeight();
       this.scroller.minHeight = this.scroller.container.clientHeight + top;
       this.scroller.scrollTo({ y: top });
     }

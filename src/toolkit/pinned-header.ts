@@ -7,7 +7,7 @@ export class PinnedHeader {
   readonly el = document.createElement('div');
   private readonly header = document.createElement('div');
   private group?: RowGroup;
-  height = 0;
+  private height = 0;
   private push = 0;
 
   constructor(

@@ -74,10 +74,12 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends Container {
     const el = document.createElement('div');
     el.className = 'x-list-rows';
     el.setAttribute('role', 'grid');
+    if (this.ariaLabel) el.ariaLabel = this.ariaLabel;
+    if (this.canSelect() && (this.simpleSelect || this.multiSelect)) el.ariaMultiSelectable = 'true';
     parent.append(el);
     this.rows = new ListRows(el, {
       drawRow: (index, group) => this.drawRow(index, group),
-      onDraw: (rows, start) => this.onRowsDrawn(rows, start),
+      onDraw: (rows) => this.onRowsDrawn(rows),
       onMove: (distance) => this.onRowsMoved(distance),
       headerCls: this.getHeaderCls(),
       drawAllUpTo: this.drawAllUpTo,
@@ -185,15 +187,15 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends Container {
     if ((index - (group?.start ?? 0)) % 2 === 0) classes.push('odd');
     if (index === (group?.end ?? this.shown.length) - 1) classes.push('noBorder');
     const cls = classes.filter(Boolean).join(' ');
-    return markup`<div class="x-list-item ${cls}" role="row" tabindex="-1" aria-rowindex="${index + 1}"><div class="x-list-item-body" role="gridcell">${this.itemTpl(record.data, record)}</div></div>`;
+    const selected = this.canSelect() && markup` aria-selected="${String(this.isSelected(record))}"`;
+    return markup`<div class="x-list-item ${cls}" role="row" tabindex="-1" aria-rowindex="${index + 1}"${selected}><div class="x-list-item-body" role="gridcell">${this.itemTpl(record.data, record)}</div></div>`;
   }
 
   protected prepareRecord(_record: R): void {}
 
-  protected onRowsDrawn(rows: HTMLElement[], _start: number): void {
+  protected onRowsDrawn(rows: readonly HTMLElement[]): void {
     for (const row of rows) {
-      for (const button of row.querySelectorAll<HTMLElement>('.ux-list-button')) makeTappable(button);
-      if (!this.disableSelection && this.selectsByTap()) this.markSelected(row, this.getRecord(row));
+      for (const button of row.getElementsByClassName('ux-list-button')) makeTappable(button as HTMLElement);
     }
   }
 
@@ -282,6 +284,10 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends Container {
     return false;
   }
 
+  private canSelect(): boolean {
+    return this.selectsByTap() && !this.disableSelection;
+  }
+
   // ------------------------------------------------------------------------------------------------------ taps
 
   private listenToTaps(el: HTMLElement): void {
@@ -338,6 +344,8 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends Container {
 
   private onTap(event: GestureEvent): void {
     const target = event.target as Element;
+    // A link in a text is followed.
+    if (target.closest('a[href]')) return;
     const button = this.getListButton(target);
     const name = button?.getAttribute('name') ?? undefined;
     event.preventDefault();

@@ -167,10 +167,10 @@ export class SelectionModel<R extends AnyRecord = AnyRecord> extends Observable<
     for (const record of known) {
       if (!isGone(record)) continue;
       this.selected.delete(record);
-      this.lockedItems.delete(record);
       if (record === this.lastSelected) this.lastSelected = undefined;
       if (record === this.lastLocked) this.lastLocked = undefined;
       this.view.onItemChange(record);
+      if (this.lockedItems.delete(record)) this.view.onItemUnlock(record);
     }
   }
 }

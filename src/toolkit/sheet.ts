@@ -59,7 +59,7 @@ export class Sheet extends BaseSheet {
     const arrive = (): void => {
       if (!this.hidden && !this.isDestroyed) this.fireEvent('activated');
     };
-    super.show(enter && { ...enter, after: arrive });
+    super.show(enter ? { ...enter, after: arrive } : false);
     if (!this.viewReady) this.setWaiting(true);
     if (!enter) arrive();
     return this;

@@ -1,6 +1,6 @@
 import { AppCodes } from '../../core/codes.ts';
-import { deviceZone } from '../../core/time-zones.ts';
 import { AppRes } from '../../core/texts.ts';
+import { deviceZone } from '../../core/time-zones.ts';
 
 export interface Country {
   countryName: string;

@@ -6,8 +6,8 @@ import {
   DivIcon,
   GridLayer,
   type LatLngTuple,
-  type LeafletMouseEvent,
   Map as Leaflet,
+  type LeafletMouseEvent,
   Marker,
   type PathOptions,
   Polygon,
@@ -26,7 +26,7 @@ import type {
   MapMarker,
   MapProvider,
   MarkerOptions,
-} from './map-provider.ts';
+} from './interactive-map.ts';
 import { getTileAddress, LARGEST_TILE_ZOOM } from './tiles.ts';
 
 /** A map whose tiles hang in a slow network can be used without them. */

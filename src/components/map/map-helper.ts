@@ -1,5 +1,5 @@
 import { register } from '../../base/registry.ts';
-import { App } from '../../core/app.ts';
+import { App, type AppStatus } from '../../core/app.ts';
 import { loadMapProvider } from './map-provider.ts';
 import { getMyPosition, type MyPositionOptions, refreshMyPosition } from './my-position.ts';
 import { simulatedWalk } from './simulated-walk.ts';
@@ -13,6 +13,11 @@ declare module '../../base/registry.ts' {
 /** Lets the first screen come first. */
 const PRELOAD_DELAY = 5000;
 
+/** The map is there for users when they lose their connection; visitors don't need it. */
+function preload(status: AppStatus): void {
+  if (status === 2) setTimeout(loadMapProvider, PRELOAD_DELAY);
+}
+
 /** Maps and positions for code that stands below them, or that must not load them at the start. */
 const MapHelper = {
   /** For developers: simulated positions wander. */
@@ -24,12 +29,12 @@ const MapHelper = {
   },
 
   /**
-   * Loads the map where it is missing; the callback hears whether it can be used. Without one nobody waits for it: then
-   * it is fetched later on, for those who have logged in, so that it is there when the connection isn't.
+   * Loads the map where it is missing; the callback hears whether it can be used. Without one nobody waits for it, and
+   * it comes later on.
    */
   loadMaps(callback?: (available: boolean) => void): void {
     if (callback) loadMapProvider().then(callback);
-    else if (App.config.appStatus === 2) setTimeout(loadMapProvider, PRELOAD_DELAY);
+    else preload(App.config.appStatus);
   },
 
   getMyPosition(options?: MyPositionOptions): void {
@@ -39,4 +44,5 @@ const MapHelper = {
   refreshMyPosition,
 };
 
+App.addListener('AppStatusChanged', preload);
 register('MapHelper', MapHelper);

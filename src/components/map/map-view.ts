@@ -7,8 +7,9 @@ import { buildSettings } from '../../core/build-settings.ts';
 import { text } from '../../core/texts.ts';
 import { getAppURL } from '../../core/urls.ts';
 import type { Position } from '../../model/location.ts';
+import type { InteractiveMap } from './interactive-map.ts';
 import { createMapNote } from './map-notes.ts';
-import { getMapProvider, type InteractiveMap, loadMapProvider } from './map-provider.ts';
+import { getMapProvider, loadMapProvider } from './map-provider.ts';
 import { getMyPosition, getNearByLocation, type MyPositionOptions } from './my-position.ts';
 
 export interface MapViewEvents extends ComponentEvents {

@@ -5,9 +5,9 @@ import { Container } from '../../base/container.ts';
 import { App } from '../../core/app.ts';
 import { Position } from '../../model/location.ts';
 import { User } from '../../model/user.ts';
-import type { InteractiveMap } from './map-provider.ts';
+import type { InteractiveMap } from './interactive-map.ts';
 import { MapView } from './map-view.ts';
-import { createPictureMarker, CustomMarker, type CustomMarkerOptions } from './markers.ts';
+import { CustomMarker, type CustomMarkerOptions, createPictureMarker } from './markers.ts';
 
 export interface MapEntry {
   lat: number | string;

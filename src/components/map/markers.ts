@@ -1,12 +1,12 @@
 import './markers.css';
 import type { Code } from '../../base/code.ts';
-import { type GestureEvent, listenToTaps, makeTappable } from '../../base/gestures.ts';
 import { cssUrl } from '../../base/css-url.ts';
+import { type GestureEvent, listenToTaps, makeTappable } from '../../base/gestures.ts';
 import { App } from '../../core/app.ts';
 import { getAppURL } from '../../core/urls.ts';
-import { findUser } from '../../model/people.ts';
 import type { Position } from '../../model/location.ts';
-import type { InteractiveMap, MapMarker } from './map-provider.ts';
+import { findUser } from '../../model/people.ts';
+import type { InteractiveMap, MapMarker } from './interactive-map.ts';
 
 /** The usual marker, whose tip is the place. The name is that of a file among the client's pictures. */
 export function createPin(file = 'maps_marker.png'): HTMLElement {

@@ -1,5 +1,5 @@
-import { dispatch } from '../../base/registry.ts';
 import { now } from '../../base/clock.ts';
+import { dispatch } from '../../base/registry.ts';
 import { App, type LatLng } from '../../core/app.ts';
 import { device } from '../../core/device/device.ts';
 import { getStartOptions } from '../../core/local-config.ts';
@@ -99,7 +99,15 @@ function keepMyPosition(position: Position): void {
 
 function simulatePosition(): Pick<GeolocationPosition, 'coords' | 'timestamp'> {
   const { lat, lng } = nextPoint();
-  const coords = { latitude: lat, longitude: lng, accuracy: 40, altitude: 0, altitudeAccuracy: 0, heading: 0, speed: 0 };
+  const coords = {
+    latitude: lat,
+    longitude: lng,
+    accuracy: 40,
+    altitude: 0,
+    altitudeAccuracy: 0,
+    heading: 0,
+    speed: 0,
+  };
   return { coords: { ...coords, toJSON: () => coords }, timestamp: now() };
 }
 

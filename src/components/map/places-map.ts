@@ -11,7 +11,7 @@ import { text, textMarkup } from '../../core/texts.ts';
 import { changeable, type UsableItem } from '../../model/item-status.ts';
 import type { Position } from '../../model/location.ts';
 import { getBounds, getCirclePoints } from './geo.ts';
-import type { Drawing, DrawingLook, MapMarker } from './map-provider.ts';
+import type { Drawing, DrawingLook, MapMarker } from './interactive-map.ts';
 import { MapView, type MapViewEvents } from './map-view.ts';
 import { createPin, onMarkerTap } from './markers.ts';
 
@@ -142,7 +142,8 @@ export class PlacesMap extends MapView {
       this.addMarkerToMap(marker);
       if (marker.circle) this.setCircle(marker.position, marker.circle);
     }
-    if (isWhole && markers.zoom && list.length > 0) this.map?.fitBounds(getBounds(list.map(({ position }) => position)));
+    if (isWhole && markers.zoom && list.length > 0)
+      this.map?.fitBounds(getBounds(list.map(({ position }) => position)));
   }
 
   private addMarkerToMap({ position, draggable, src, info }: PlaceMarker): void {

@@ -26,7 +26,7 @@ const photo = (name: string): ImageClass => ImageClass.from({ file: new File([na
 beforeEach(() => {
   useDevice(new BrowserDevice());
   registerFake('TreeStore', { synchronize: receive });
-  registerFake('controllerApp', { send: receive as never });
+  registerFake('controllerApp', { send: receive as never, hideProgress() {} });
   registerFake('controllerInstructions', { showMessages });
 });
 afterEach(() => {
@@ -85,7 +85,7 @@ test('jobs side by side hear of their own pictures, and keep their own action', 
   for (const tempKey of ['first', 'second']) {
     uploadPicture(photo(tempKey), {
       url: 'chatDataUser',
-      params: { action: 'insert', tempKey },
+      paramsToSend: { action: 'insert', tempKey },
       fileUploadOptions: { setDisplayPic: false },
       callback: (success, _answer, params) => log.push([params.tempKey, params.action, success]),
     });

@@ -1,5 +1,5 @@
 import type { Code } from '../../base/code.ts';
-import { dispatch, lookup, register } from '../../base/registry.ts';
+import { dispatch, lookup } from '../../base/registry.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import type { DevicePicture } from '../../core/device/bridge.ts';
@@ -37,23 +37,11 @@ export interface UploadJob {
   paramsToSend?: Params;
   /** `setDisplayPic` false: the service isn't told which one is the main picture. `alertOnError`: the user is told. */
   fileUploadOptions?: { setDisplayPic?: boolean; alertOnError?: boolean };
-  /** Runs once, at the end or after the first picture that couldn't be sent. */
-  callback?: (success: boolean, answer: ClientAnswer | undefined, params: Params) => void;
+  /** Runs once, at the end or after the first picture that couldn't be sent, with the last answer. */
+  callback?: (success: boolean, answer: ClientAnswer, params: Params) => void;
   callbackOnStartRequest?: (upload: Upload, params: Params) => void;
+  /** Without it, a bar shows the progress. */
   callbackOnProgress?: (upload: Upload, params: Params, progress: UploadProgress) => void;
-}
-
-/** What is needed to send a single picture. */
-export interface PictureUpload extends Pick<UploadJob, 'url' | 'callback' | 'fileUploadOptions'> {
-  params?: Params;
-  onStart?: UploadJob['callbackOnStartRequest'];
-  onProgress?: UploadJob['callbackOnProgress'];
-}
-
-declare module '../../base/registry.ts' {
-  interface Controllers {
-    controllerFileUpload: { chooseFile: typeof chooseFile; uploadPictures: typeof uploadPictures };
-  }
 }
 
 /** On a phone: lets the user take a picture or choose one. In a browser a file field does that. */
@@ -79,32 +67,34 @@ export function chooseFile({ callback }: { callback: (picture: ImageClass) => vo
 export async function uploadPictures(job: UploadJob): Promise<void> {
   const { filesToUpload = {}, fileUploadOptions = {}, callback } = job;
   const params = job.paramsToSend ?? {};
-  let answer: ClientAnswer | undefined;
-  for (const entry of filesToUpload.files?.filter(({ changed }) => changed) ?? []) {
+  const files = filesToUpload.files?.filter(({ changed }) => changed) ?? [];
+  let answer: ClientAnswer = { success: true };
+  for (const [index, entry] of files.entries()) {
     Object.assign(params, describe(entry, params.action));
     logDebug('Sending a picture', params);
-    answer = await sendPicture(job, params, entry.reference);
-    if (answer.success === true) continue;
-    logError(`The picture was not accepted by "${job.url}"`, answer);
+    answer = await sendPicture({ callbackOnProgress: showProgress(index, files.length), ...job }, params, entry);
+    if (!answer.success) break;
+  }
+  if (!job.callbackOnProgress) lookup('controllerApp').hideProgress();
+  if (answer.success && fileUploadOptions.setDisplayPic !== false) answer = await sendMainPicture(job, params);
+  const success = answer.success === true;
+  if (!success) {
+    logError(`The pictures were not accepted by "${job.url}"`, answer);
     // Without a connection, the user has been told already.
     if (fileUploadOptions.alertOnError && App.config.hasConnection) tellFailure();
-    callback?.(false, answer, params);
-    return;
   }
-  if (fileUploadOptions.setDisplayPic === false) callback?.(true, answer, params);
-  else setDisplayPicture(job, params);
+  callback?.(success, answer, params);
+}
+
+/** Fills the bar at the top of the page, when nobody else follows the progress. */
+function showProgress(index: number, count: number): UploadJob['callbackOnProgress'] {
+  return (_upload, _params, { loaded, total }) =>
+    lookup('controllerApp').setProgress({ percentage: (index + loaded / total) / count });
 }
 
 /** Sends one picture by itself. */
-export function uploadPicture(picture: ImageClass, upload: PictureUpload): void {
-  const { params, onStart, onProgress, ...job } = upload;
-  uploadPictures({
-    ...job,
-    filesToUpload: { files: [{ changed: true, reference: picture }] },
-    paramsToSend: params,
-    callbackOnStartRequest: onStart,
-    callbackOnProgress: onProgress,
-  });
+export function uploadPicture(picture: ImageClass, job: Omit<UploadJob, 'filesToUpload'>): void {
+  uploadPictures({ ...job, filesToUpload: { files: [{ changed: true, reference: picture }] } });
 }
 
 /** Pictures that aren't with the service yet can be sent again by saving again. */
@@ -121,9 +111,9 @@ function describe({ reference, pictureId, displayPic }: FileEntry, action: unkno
   };
 }
 
-function sendPicture(job: UploadJob, params: Params, picture?: ImageClass): Promise<ClientAnswer> {
-  const source = picture?.isEmpty() ? '' : picture?.getSource(false);
-  return device.deviceReady && source ? transferFile(job, params, source) : request(job, params, picture?.file);
+function sendPicture(job: UploadJob, params: Params, { reference }: FileEntry): Promise<ClientAnswer> {
+  const source = reference?.isEmpty() ? '' : reference?.getSource(false);
+  return device.deviceReady && source ? transferFile(job, params, source) : request(job, params, reference?.file);
 }
 
 function request({ url, callbackOnStartRequest, callbackOnProgress }: UploadJob, params: Params, file?: Blob) {
@@ -154,22 +144,16 @@ async function transferFile(job: UploadJob, params: Params, source: string): Pro
       onProgress: (progress) => job.callbackOnProgress?.(transfer, params, progress),
     });
     job.callbackOnStartRequest?.(transfer, params);
-    return JSON.parse(await transfer.response);
+    return Object(JSON.parse(await transfer.response));
   } catch (error) {
     logError('The device could not send the picture', String(error));
     return { success: false, noAnswer: true };
   }
 }
 
-function setDisplayPicture({ url, filesToUpload, callback }: UploadJob, params: Params): void {
+function sendMainPicture({ url, filesToUpload }: UploadJob, params: Params): Promise<ClientAnswer> {
   Object.assign(params, { action: 'setDisplayPicture', displayPic: filesToUpload?.displayPicObj?.pictureId ?? '' });
-  dispatch({
-    controller: 'controllerApp',
-    action: 'send',
-    url,
-    params,
-    callbackFunction: (answer: ClientAnswer) => callback?.(answer.success === true, answer, params),
-  });
+  return new Promise((callbackFunction) =>
+    dispatch({ controller: 'controllerApp', action: 'send', url, params, callbackFunction }),
+  );
 }
-
-register('controllerFileUpload', { chooseFile, uploadPictures });

@@ -34,6 +34,11 @@ export function isShown({ status }: PictureEntry): boolean {
   return status !== 'deleted';
 }
 
+/** It couldn't be sent. */
+export function hasFailed({ uploadId }: PictureEntry): boolean {
+  return uploadId === 'error' || uploadId === 'failed';
+}
+
 /** A picture that the service has: its name, or what a record says of it. */
 export type StoredPicture = string | { picCode?: Code; reference: string };
 

@@ -5,11 +5,18 @@ import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { text } from '../../core/texts.ts';
 import { getAppURL } from '../../core/urls.ts';
-import type { ImageClass } from '../../model/image.ts';
 import { TextFieldOption } from '../../toolkit/option-row.ts';
 import { ItemIcon } from '../item-icon.ts';
-import { isShown, MOST_PICTURES, type PictureEntry, type StoredPicture, toEntries } from './picture-entry.ts';
+import {
+  hasFailed,
+  isShown,
+  MOST_PICTURES,
+  type PictureEntry,
+  type StoredPicture,
+  toEntries,
+} from './picture-entry.ts';
 import type { SelectionConfig } from './picture-selection.ts';
+import type { TemporaryUploads } from './temporary-uploads.ts';
 
 const TILE = 52;
 /** The sheet isn't asked for again while it is still on its way. */
@@ -20,6 +27,8 @@ export interface StripConfig {
   reverseAlignment?: boolean;
   /** What can be done in the selection sheet. */
   myPictureSheetOptions?: Pick<SelectionConfig, 'limit' | 'disabled' | 'title'>;
+  /** Sends new pictures at once. Those that couldn't be sent are marked. */
+  uploads?: TemporaryUploads;
   /** Gets all entries, deleted ones included, each time that the user leaves the selection sheet. */
   callback?: (pictures: PictureEntry[]) => void;
 }
@@ -43,6 +52,8 @@ export class PictureLib extends TextFieldOption {
     this.strip.classList.toggle('reverse', Boolean(this.viewConfig.reverseAlignment));
     this.el.querySelector(':scope > .displayValue')?.replaceWith(this.strip);
     if (!this.label) this.el.ariaLabel = text('pictures');
+    const { uploads } = this.viewConfig;
+    if (uploads) this.listenTo(uploads, 'change', () => this.draw());
     this.draw();
   }
 
@@ -65,7 +76,7 @@ export class PictureLib extends TextFieldOption {
     for (const tile of this.tiles) tile.destroy();
     const { limit = MOST_PICTURES, disabled } = this.viewConfig.myPictureSheetOptions ?? {};
     const pictures = this.getPictures();
-    this.tiles = pictures.map(({ selectImage }) => createTile(selectImage));
+    this.tiles = pictures.map(createTile);
     if (pictures.length < limit && !disabled && !this.disabled) this.tiles.push(createAddTile());
     this.strip.style.setProperty('--count', String(this.tiles.length));
     this.tiles.forEach((tile, index) => {
@@ -87,12 +98,13 @@ export class PictureLib extends TextFieldOption {
       alert({ ui: 'decline', title: text('offline.title'), msg: text('offline.picture.msg') });
       return;
     }
-    const { myPictureSheetOptions, callback } = this.viewConfig;
+    const { myPictureSheetOptions, uploads, callback } = this.viewConfig;
     const viewConfig: SelectionConfig = {
       ...myPictureSheetOptions,
       pictures: this.entries,
       callback: (pictures) => {
         this.setPictures(pictures);
+        uploads?.uploadPictures({ data: pictures });
         callback?.(pictures);
       },
     };
@@ -110,9 +122,11 @@ export class PictureLib extends TextFieldOption {
   }
 }
 
-function createTile(picture: ImageClass): ItemIcon {
+function createTile(entry: PictureEntry): ItemIcon {
+  const { selectImage } = entry;
   // What the service has, it has in small, too.
-  return ItemIcon.create({ image: picture.source ? picture : picture.getSource('small'), size: TILE });
+  const image = selectImage.source ? selectImage : selectImage.getSource('small');
+  return ItemIcon.create({ image, size: TILE, badgeText: hasFailed(entry) ? '!' : '' });
 }
 
 function createAddTile(): ItemIcon {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, type Mock, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../core/screen-services.ts';
 import './item-picture-screen.ts';
@@ -18,11 +18,13 @@ import { useDevice } from '../../core/device/device.ts';
 import { FakeDevice } from '../../core/device/fake-device.ts';
 import { ImageClass } from '../../model/image.ts';
 import { Item } from '../../model/item.ts';
+import type { ClientAnswer, ServerRequest } from '../../net/request.ts';
 import type { Carousel } from '../../toolkit/carousel.ts';
 import { ItemIcon } from '../item-icon.ts';
 import type { ViewPhoto } from './photo-viewer.ts';
 import type { PictureEntry } from './picture-entry.ts';
 import { PictureLib } from './picture-strip.ts';
+import { TemporaryUploads } from './temporary-uploads.ts';
 
 /** What is shown, the last one on top. */
 const shown: Component[] = [];
@@ -49,7 +51,7 @@ function showView({ view, config }: { view: string; config?: object }): PanelLif
 beforeEach(() => {
   App.config.hasConnection = true;
   registerFake('controllerViews', { showView, showOptionSheet } as never);
-  registerFake('controllerApp', { showWait() {}, hideWait() {} });
+  registerFake('controllerApp', { showWait() {}, hideWait() {}, setProgress() {}, hideProgress() {} });
   registerFake('controllerInstructions', { showMessages });
   registerFake('viewport', { tabletMode: false, addListener: () => () => {} } as never);
 });
@@ -85,14 +87,18 @@ describe('the row of a form', () => {
     selectImage: ImageClass.from(name),
   });
 
+  const statuses = (callback: Mock): unknown[] => callback.mock.lastCall?.[0].map(({ status }: PictureEntry) => status);
+
   test.each([
     ['side by side where there is room', 2, false, [0, 52, 104]],
     ['like a hand of cards where there is none', 4, false, [0, 37, 74, 111, 148]],
     ['from the right', 4, true, [148, 111, 74, 37, 0]],
   ])('shows its pictures %s', (_, count, reverseAlignment, expected) => {
-    const row = show(PictureLib.create({ width: 200 + 2 * 16 + 12 + 12, viewConfig: { reverseAlignment } }));
+    const row = show(PictureLib.create({ viewConfig: { reverseAlignment } }));
     row.setPictures(Array.from({ length: count }, (_, index) => entry(`${index}.jpg`)));
-    const start = find('.x-picture-lib').getBoundingClientRect().left;
+    const strip = find('.x-picture-lib');
+    Object.assign(strip.style, { flex: 'none', width: '200px' });
+    const start = strip.getBoundingClientRect().left;
     const icons = [...top().querySelectorAll('.x-picture-lib > .itemIcon')];
     expect(icons.map((icon) => Math.round(icon.getBoundingClientRect().left - start))).toEqual(expected);
   });
@@ -108,13 +114,14 @@ describe('the row of a form', () => {
     expect(cards()).toBe(3);
 
     press('item.edit.addPhoto');
+    await until(() => expect(find('.x-card:not([inert]) input')).toBeTruthy());
     await choose(await draw(30, 20));
     await until(() => expect([cards(), find('input')]).toEqual([3, null]));
-    press('delete.picture');
-    await until(() => expect(cards()).toBe(3));
+    find('.x-card:not([inert]) button').click();
+    // In place of the picture there is room again.
+    await until(() => expect(find('input')).toBeTruthy());
     (shown.at(-1) as Component).hide(false);
-    const list = callback.mock.lastCall?.[0] as PictureEntry[];
-    expect(list.map(({ status }) => status)).toEqual(['saved', 'saved']);
+    expect(statuses(callback)).toEqual(['saved', 'saved']);
   });
 
   test('keeps in mind what was deleted when the sheet is opened again', async () => {
@@ -126,12 +133,32 @@ describe('the row of a form', () => {
       ['deleted', 'deleted'],
     ]) {
       row.callHandler();
+      const before = row.getPictures().length;
       press('delete.picture');
-      await until(() => expect(top().querySelectorAll('.kv-button-big')).toHaveLength(row.getPictures().length));
+      await until(() => expect(row.getPictures()).toHaveLength(before - 1));
       (shown.at(-1) as Component).hide(false);
-      expect(callback.mock.lastCall?.[0].map(({ status }: PictureEntry) => status)).toEqual(expected);
+      expect(statuses(callback)).toEqual(expected);
       holdClock(Date.now() + 2000);
     }
+  });
+
+  test('marks the pictures that could not be sent', async () => {
+    const answers = [{ success: true, temp_file: 'a.jpg' }, { success: false }];
+    const synchronize = ({ callbackFunction }: ServerRequest): void =>
+      callbackFunction?.(answers.shift() as ClientAnswer, undefined, {});
+    registerFake('TreeStore', { synchronize });
+    const row = show(PictureLib.create({ viewConfig: { uploads: new TemporaryUploads() } }));
+    row.callHandler();
+    await choose(await draw(30, 20));
+    await until(() => expect(top().querySelectorAll('button.kv-button-big')).toHaveLength(1));
+    press('item.edit.addPhoto');
+    await until(() => expect(find('.x-card:not([inert]) input')).toBeTruthy());
+    await choose(await draw(20, 20));
+    await until(() => expect(top().querySelectorAll('button.kv-button-big')).toHaveLength(2));
+    (shown.at(-1) as Component).hide(false);
+    const tiles = (): unknown[] =>
+      [...top().querySelectorAll('.x-picture-lib > .itemIcon')].map((el) => el.textContent);
+    await until(() => expect(tiles()).toEqual(['', '!', '']));
   });
 
   test('opens nothing without a connection', () => {
@@ -169,7 +196,6 @@ describe('the crop', () => {
     await until(() => expect(img.offsetWidth).toBe(Math.round(target.offsetWidth * 1.5)));
 
     const [x, y] = middle(target);
-    console.log(x, y, innerWidth, innerHeight, document.elementFromPoint(x, y)?.outerHTML.slice(0, 200)); for (const n of ['fingerdown','pinchstart','pinch','drag'] as const) document.addEventListener(n, (e) => console.log(n, e.distance, (e.target as HTMLElement).className));
     await touch(
       [[x, y]],
       [

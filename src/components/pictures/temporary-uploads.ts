@@ -1,4 +1,5 @@
 import type { Code } from '../../base/code.ts';
+import { Observable } from '../../base/observable.ts';
 import { lookup } from '../../base/registry.ts';
 import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
 import type { Params } from '../../net/request.ts';
@@ -19,14 +20,19 @@ interface Waiting {
   onFailure?: () => void;
 }
 
+interface UploadEvents {
+  /** A picture has reached the service, or hasn't. */
+  change: [entry: PictureEntry];
+}
+
 /**
  * Sends the new pictures of a form as soon as they are chosen; the service keeps them until the form is saved and names
  * them. Every form has an object of its own:
  *
- *     PictureLib.create({ viewConfig: { callback: (pictures) => this.uploads.uploadPictures({ data: pictures }) } });
+ *     PictureLib.create({ viewConfig: { uploads: this.uploads } });
  *     this.uploads.waitForPictureUpload({ callback: (changes) => this.send(changes), onFailure: () => this.release() });
  */
-export class TemporaryUploads {
+export class TemporaryUploads extends Observable<UploadEvents> {
   uploadPicturesInProgress: PictureEntry[] = [];
   private postParams: Params = {};
   private waiting?: Waiting;
@@ -67,12 +73,12 @@ export class TemporaryUploads {
     entry.progress = undefined;
     uploadPicture(entry.selectImage, {
       url: 'tempPicture',
-      params: { ...this.postParams, id: entry.pictureId },
+      paramsToSend: { ...this.postParams, id: entry.pictureId },
       fileUploadOptions: { setDisplayPic: false },
-      onStart: (request) => {
+      callbackOnStartRequest: (request) => {
         entry.request = request;
       },
-      onProgress: (_request, _params, progress) => {
+      callbackOnProgress: (_request, _params, progress) => {
         entry.progress = progress;
         this.showProgress();
       },
@@ -80,6 +86,7 @@ export class TemporaryUploads {
         entry.request = undefined;
         entry.uploadId = (success && (answer as TemporaryPictureAnswer).temp_file) || 'error';
         this.showProgress();
+        this.fireEvent('change', entry);
         this.goOn();
       },
     });

@@ -1,0 +1,140 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Booking } from '../../src/core/protocol.ts';
+import { startService, TestUser } from '../testing/client.ts';
+import { booking, cost, hoursFromNow, itemForm, shareItem, timezone } from '../testing/items.ts';
+
+afterEach(() => void vi.useRealTimers());
+
+/** Lets the service's clock run ahead. */
+function wait(days: number): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + days * 24 * 60 * 60 * 1000 });
+}
+
+async function gather(settings: object = {}) {
+  const running = await startService();
+  const mia = await TestUser.signUp(running, 'Mia');
+  const anna = await TestUser.signUp(running, 'Anna');
+  const itemCode = await shareItem(mia, [anna], settings);
+  return { db: running.app.service.db, mia, anna, itemCode };
+}
+
+const day = { fromDate: hoursFromNow(24), toDate: hoursFromNow(26) };
+
+test.each<[string, string, string, (itemCode: number, isChanged: boolean) => Record<string, unknown>]>([
+  ['booking', 'bookings', 'calendarData', (code, now) => booking('insert', code, { ...day, info: now ? 'New' : '' })],
+  ['cost', 'costs', 'itemCostsData', (code, now) => cost('insert', code, { value: now ? 50 : 40 })],
+  ['recurring cost', 'costIntervals', 'itemCostsData', (code) => cost('insert', code, { interval: 1 })],
+  ['trip', 'movements', 'itemMovementData', (itemCode, now) => ({ action: 'insert', itemCode, distance: now ? 2 : 1 })],
+  ['note', 'notes', 'itemNotesData', (itemCode, now) => ({ action: 'insert', itemCode, title: now ? 'New' : 'Old' })],
+  ['end of use', 'movements', 'itemData', (ic) => ({ a: 'sio', ic, o: '{"movement":{"d":3}}' })],
+])('a %s that is sent again, since the answer was lost, is there once and as it was sent last', async (...row) => {
+  const [, table, path, params] = row;
+  const { db, anna, itemCode } = await gather();
+  const insertId = 'a81c';
+  const read = () => db.all<Record<string, unknown>>(`SELECT * FROM ${table}`);
+  for (const isChanged of [false, false, true]) {
+    expect(await anna.ask(path, { ...params(itemCode, isChanged), insertId })).toMatchObject({ success: true });
+    expect(read()).toHaveLength(1);
+  }
+  const changed = { ...params(itemCode, true), insertId: 'another' };
+  const [first] = read();
+  if (table === 'bookings') await anna.ask(path, booking('delete', itemCode, { shareCode: 1 }));
+  await anna.ask(path, changed);
+  const last = read().at(-1)!;
+  const contents = (entry: Record<string, unknown>) => [entry.info, entry.value, entry.distance, entry.title];
+  expect(contents(first!)).toEqual(contents(last));
+});
+
+test('costs that waited for a connection are entered one by one, those of one payment all or none', async () => {
+  const { db, anna, itemCode } = await gather();
+  const waiting = (offlineId: number, entry: object) => ({ ...cost('insert', itemCode), offlineId, ...entry });
+  const list = [waiting(1, { insertId: 'a' }), waiting(2, { value: 0 }), waiting(3, { insertId: 'c', split: [] })];
+  list.push(waiting(4, { action: 'delete', costsCode: 77 }));
+  for (let count = 0; count < 2; count++) {
+    const answer = await anna.ask('itemCostsData', { action: 'batch', list: JSON.stringify(list) });
+    expect(answer).toMatchObject({ success: true, successList: [1, 3, 4] });
+  }
+  expect(db.all('SELECT * FROM costs')).toHaveLength(2);
+  const payments = [cost('insert', itemCode), cost('insert', itemCode, { value: 0 })];
+  const refused = await anna.ask('itemCostsData', { action: 'batch', list: JSON.stringify(payments) });
+  expect(refused.success).toBe(false);
+  expect(db.all('SELECT * FROM costs')).toHaveLength(2);
+});
+
+test('a recurring cost comes about on its dates, also when nobody was there', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2031, 0, 30) });
+  const { mia, anna, itemCode } = await gather();
+  const valuta = '2031-01-31 10:00:00';
+  await anna.ask('itemCostsData', cost('insert', itemCode, { valuta, interval: 1 }));
+  const read = async () => {
+    const tree = await mia.startAgain();
+    const [costs, recurring] = tree.items.get(itemCode)!.costs as { valuta: string }[][];
+    return [costs!.map((entry) => entry.valuta), recurring!.map((entry) => entry.valuta)];
+  };
+  expect(await read()).toEqual([[], ['2031-01-31 10:00:00 UTC']]);
+  vi.setSystemTime(Date.UTC(2031, 3, 1));
+  expect(await read()).toEqual([
+    ['2031-01-31 10:00:00 UTC', '2031-02-28 10:00:00 UTC', '2031-03-31 10:00:00 UTC'],
+    ['2031-04-30 10:00:00 UTC'],
+  ]);
+});
+
+test('a booking gives way to none, and tells which one is there', async () => {
+  const { mia, anna, itemCode } = await gather();
+  await mia.ask('calendarData', booking('insert', itemCode, { ...day, interval: 11 }));
+  const late = { fromDate: hoursFromNow(49), toDate: hoursFromNow(51) };
+  const refused = await anna.ask('calendarData', booking('insert', itemCode, late));
+  expect(refused).toMatchObject({ success: false, conflicts: { shareCode: 1 } });
+  const free = { fromDate: hoursFromNow(50), toDate: hoursFromNow(51) };
+  expect(await anna.ask('calendarData', booking('insert', itemCode, free))).toMatchObject({ success: true, firstId: 2 });
+  const two = { [itemCode]: [{ ...day, shareCode: -1, fromDate: hoursFromNow(27), toDate: hoursFromNow(28) }, late] };
+  const all = await anna.ask('calendarData', { action: 'insert', timezone, data: JSON.stringify(two) });
+  expect(all.success, 'several are booked all or none').toBe(false);
+  await mia.ask('treeData');
+  expect(mia.tree.items.get(itemCode)!.shares).toHaveLength(2);
+});
+
+/** Daily from 24 to 26 hours from now. */
+test.each<[string, object, string, string[]]>([
+  ['deleting one day', { fromDate: hoursFromNow(72), deleteMode: 2 }, 'delete', ['24 to 72', '96 on']],
+  ['deleting it twice', { fromDate: hoursFromNow(73), deleteMode: 2 }, 'delete', ['24 on']],
+  ['deleting from a day on', { fromDate: hoursFromNow(72), deleteMode: 1 }, 'delete', ['24 to 72']],
+  ['deleting all', {}, 'delete', []],
+  [
+    'another time from a day on',
+    { fromDate: hoursFromNow(73), toDate: hoursFromNow(74), interval: 11, changeMode: 11 },
+    'update',
+    ['24 to 72', '73 on'],
+  ],
+])('%s leaves the rest of a series', async (_, entry, action, expected) => {
+  const { mia, anna, itemCode } = await gather();
+  await anna.ask('calendarData', booking('insert', itemCode, { ...day, interval: 11 }));
+  expect(await anna.ask('calendarData', booking(action, itemCode, { shareCode: 1, ...entry }))).toMatchObject({
+    success: true,
+  });
+  await mia.ask('treeData');
+  const start = Date.parse(`${hoursFromNow(0)}Z`);
+  const hours = (time: string): number => (Date.parse(time.replace(' UTC TZUTC', 'Z')) - start) / 3_600_000;
+  const describe = ({ fromDate, interval_end: end }: Booking): string => {
+    // A series ends with the day before which it comes for the last time.
+    return end ? `${hours(fromDate)} to ${Math.ceil(hours(end) / 24) * 24}` : `${hours(fromDate)} on`;
+  };
+  expect((mia.tree.items.get(itemCode)!.shares as Booking[]).map(describe)).toEqual(expected);
+});
+
+test('a booking that is over closes by itself, unless the item wants it ended', async () => {
+  const { mia, anna, itemCode } = await gather();
+  await anna.ask('calendarData', booking('insert', itemCode, day));
+  const read = async () => {
+    await mia.ask('treeData');
+    return (mia.tree.items.get(itemCode)!.shares as Booking[]).map(({ closeTime }) => closeTime);
+  };
+  expect(await read()).toEqual([null]);
+  wait(2);
+  expect(await read()).toEqual([`${day.toDate}:00 UTC`]);
+  await mia.ask('itemData', itemForm(mia, itemCode, { isBookingAutoClose: 0 }));
+  const next = { fromDate: hoursFromNow(1), toDate: hoursFromNow(2) };
+  await anna.ask('calendarData', booking('insert', itemCode, next));
+  wait(1);
+  expect(await read()).toEqual([`${day.toDate}:00 UTC`, null]);
+});

@@ -1,0 +1,149 @@
+import { expect, test } from 'vitest';
+import { type Running, startService, synced, TestUser } from '../testing/client.ts';
+import { booking, cost, hoursFromNow, invite, itemForm, shareItem } from '../testing/items.ts';
+
+async function signUp(running: Running, ...names: string[]): Promise<TestUser[]> {
+  const users: TestUser[] = [];
+  for (const name of names) users.push(await TestUser.signUp(running, name));
+  return users;
+}
+
+/** Lets an item be found, as somebody does who has looked at it. */
+function release({ app }: Running): void {
+  app.service.db.run("UPDATE items SET config = json_set(config, '$.isApproved', 1)");
+}
+
+test('somebody who asks to join sees nothing until he is accepted, and then everything', async () => {
+  const running = await startService();
+  const [mia, tom] = (await signUp(running, 'Mia', 'Tom')) as [TestUser, TestUser];
+  const itemCode = await shareItem(mia, [], { isPublic: 2.5 });
+  expect(mia.tree.items.get(itemCode)!.entry.config).toContainEqual({ name: 'isApproved', value: 0 });
+  const ask = () => tom.ask('itemUserData', { action: 'request', itemCode });
+  expect((await ask()).success, 'nobody can find it yet').toBe(false);
+  release(running);
+  await mia.ask('itemCostsData', cost('insert', itemCode));
+  await mia.ask('chatDataUser', { action: 'insert', itemCode, chatUserCode: 1, message: 'Hello' });
+
+  expect((await ask()).success).toBe(true);
+  const waiting = tom.tree.items.get(itemCode)!;
+  expect(waiting.entry).toMatchObject({ invitation_accepted: true, request_accepted: false });
+  expect([waiting.costs, waiting.notes, tom.tree.conversations.size]).toEqual([undefined, undefined, 0]);
+
+  await mia.ask('treeData');
+  expect(mia.tree.items.get(itemCode)!.members.get(tom.userCode)).toMatchObject({ name: 'Tom', request_accepted: false });
+  await mia.ask('itemUserData', { action: 'accept', itemCode, userCode: tom.userCode });
+  await tom.ask('treeData');
+  expect(tom.tree.toPlain()).toEqual((await tom.startAgain()).toPlain());
+  expect(tom.tree.items.get(itemCode)!.costs).toMatchObject([[{ value: 90 }], []]);
+  const texts = [...tom.tree.conversations.get(`${itemCode}||1`)!.messages.values()].map(({ text }) => text);
+  expect(texts, 'also what was said before').toContain('Hello');
+
+  await mia.ask('itemUserData', { action: 'ban', itemCode, userCode: tom.userCode });
+  expect((await ask()).success).toBe(false);
+  await tom.ask('treeData');
+  expect(tom.tree.items.has(itemCode)).toBe(false);
+});
+
+test('whoever has the link of an item may ask to join it', async () => {
+  const running = await startService();
+  const [mia, tom] = (await signUp(running, 'Mia', 'Tom')) as [TestUser, TestUser];
+  const itemCode = await shareItem(mia, []);
+  const follow = (itemCodeExternal: unknown) => tom.ask('itemUserData', { action: 'accept', itemCodeExternal });
+  expect((await follow(itemCode)).success).toBe(false);
+  expect((await follow(mia.tree.items.get(itemCode)!.entry.itemCodePublic)).success).toBe(true);
+  expect(tom.tree.items.get(itemCode)!.entry.request_accepted).toBe(false);
+});
+
+test('an invitation finds somebody who has no account yet, by a mail and as soon as he has one', async () => {
+  const running = await startService();
+  const [mia] = (await signUp(running, 'Mia')) as [TestUser];
+  const itemCode = await shareItem(mia, []);
+  const users = JSON.stringify([
+    { name: 'eva', id: 'Eva@example.org' },
+    { name: 'x', id: '<b>@x' },
+  ]);
+  for (let count = 0; count < 2; count++) {
+    const answer = await mia.ask('itemUserData', { action: 'add', itemCode, users });
+    expect(answer).toMatchObject({ success: true, errors: [{ message: expect.stringContaining('&#60;b&#62;@x') }] });
+  }
+  const { mails } = running.app.service.outbox;
+  const invitations = mails.filter(({ to }) => to === 'Eva@example.org');
+  expect(invitations).toMatchObject([{ subject: 'Mia shares “Van” with you' }]);
+  const [member] = [...mia.tree.items.get(itemCode)!.members.values()].slice(-1);
+  expect(member).toMatchObject({ name: 'eva', invitation_accepted: false });
+
+  const [eva] = (await signUp(running, 'Eva')) as [TestUser];
+  expect(eva.userCode).toBe(member!.userCode);
+  expect(eva.tree.items.get(itemCode)!.entry).toMatchObject({ request_accepted: true, invitation_accepted: false });
+  await mia.ask('treeData');
+  expect(mia.tree.items.get(itemCode)!.members.get(eva.userCode)!.name).toBe('Eva');
+});
+
+test('whoever leaves gives up what he has booked, and what was to be paid by him', async () => {
+  const running = await startService();
+  const [mia, anna] = (await signUp(running, 'Mia', 'Anna')) as [TestUser, TestUser];
+  const itemCode = await shareItem(mia, [anna]);
+  for (const [from, to] of [
+    [-4, -2],
+    [4, 6],
+  ]) {
+    const period = { fromDate: hoursFromNow(from!), toDate: hoursFromNow(to!) };
+    await anna.ask('calendarData', booking('insert', itemCode, period));
+  }
+  await anna.ask('itemCostsData', cost('insert', itemCode, { interval: 1 }));
+  expect((await mia.ask('itemUserData', { action: 'delete', itemCode })).success, 'the owner stays').toBe(false);
+  await anna.ask('itemUserData', { action: 'delete', itemCode });
+  await mia.ask('treeData');
+  const { shares, costs } = mia.tree.items.get(itemCode)!;
+  expect(shares).toMatchObject([{ driver: 'Anna', fromDate: expect.stringContaining(hoursFromNow(-4)) }]);
+  expect(costs, 'what was paid already counts').toMatchObject([[{ userCode: anna.userCode }], []]);
+});
+
+test('the items of a deleted account go to another administrator, else to a member, else they are gone', async () => {
+  const running = await startService();
+  const [mia, anna, ben] = (await signUp(running, 'Mia', 'Anna', 'Ben')) as [TestUser, TestUser, TestUser];
+  const shared = await shareItem(mia, [anna, ben]);
+  await mia.ask('itemData', itemForm(mia, shared, { itemAdmins: [ben.userCode] }));
+  const alone = await shareItem(mia, []);
+  await mia.send('account', { action: 'logout', deleteAccount: true });
+  await ben.ask('treeData');
+  expect(ben.tree.items.get(shared)!.entry).toMatchObject({ userCode: ben.userCode, admin: 1 });
+  expect([...ben.tree.items.get(shared)!.members.keys()]).toEqual([anna.userCode, ben.userCode]);
+  const { db } = running.app.service;
+  expect(db.get('SELECT 1 FROM items WHERE itemCode = ?', alone)).toBeUndefined();
+});
+
+test('a group gives its people the items and its rights, and takes only those back', async () => {
+  const running = await startService();
+  const [mia, anna, ben] = (await signUp(running, 'Mia', 'Anna', 'Ben')) as [TestUser, TestUser, TestUser];
+  running.app.service.db.run('UPDATE users SET superUser = 1 WHERE userCode = ?', mia.userCode);
+  const itemCode = await shareItem(mia, [anna]);
+  const group = { name: 'Family', description: '', isPublic: 0, admin: 1 };
+  const { userGroupCode } = await mia.ask('userGroupData', { action: 'insert', ...group });
+  const users = JSON.stringify([{ userCode: anna.userCode }, { userCode: ben.userCode }]);
+  await mia.ask('userGroupData', { action: 'add', object: 'user', userGroupCode, users });
+  await mia.ask('userGroupData', { action: 'add', object: 'item', userGroupCode, items: JSON.stringify([itemCode]) });
+  const admins = async () => {
+    await mia.ask('treeData');
+    const members = [...mia.tree.items.get(itemCode)!.members.values()];
+    return members.filter(({ admin }) => admin === 1).map(({ name }) => name);
+  };
+  expect(await admins()).toEqual(['Mia', 'Anna', 'Ben']);
+  await ben.ask('treeData');
+  expect(ben.tree.userGroups[String(userGroupCode)]).toMatchObject({ name: 'Family', items: { [itemCode]: true } });
+
+  await mia.ask('userGroupData', { action: 'delete', userGroupCode });
+  expect(await admins()).toEqual(['Mia']);
+  expect([...mia.tree.items.get(itemCode)!.members.keys()]).toEqual([mia.userCode, anna.userCode]);
+  expect(synced(await ben.ask('treeData'), 1)?.deletedObjects).toEqual([{ itemCode }]);
+});
+
+test('invitations go only to people whom one has met, or to addresses', async () => {
+  const running = await startService();
+  const [mia, tom] = (await signUp(running, 'Mia', 'Tom')) as [TestUser, TestUser];
+  const itemCode = await shareItem(mia, []);
+  const users = JSON.stringify([{ userCode: tom.userCode }]);
+  expect((await mia.ask('itemUserData', { action: 'add', itemCode, users })).success).toBe(false);
+  await invite(mia, itemCode, tom);
+  expect(mia.tree.items.get(itemCode)!.members.has(tom.userCode)).toBe(true);
+});
