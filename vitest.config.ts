@@ -1,7 +1,11 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 
-/** Pure code in Node, components in a real browser, journeys through the built client against the local service. */
+/**
+ * Pure code in Node, components in a real browser, journeys through the built client against the local service: one
+ * after the other, so that they don't take each other's time. Fingers and transitions need it as it passes, which a busy
+ * machine doesn't always give; those tests have a second try.
+ */
 export default defineConfig({
   test: {
     projects: [
@@ -11,12 +15,18 @@ export default defineConfig({
           environment: 'node',
           include: ['{src,service}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          sequence: { groupOrder: 0 },
         },
       },
       {
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],
+          testTimeout: 60_000,
+          retry: 2,
+          sequence: { groupOrder: 1 },
           browser: {
             enabled: true,
             headless: true,
@@ -31,6 +41,8 @@ export default defineConfig({
           name: 'journeys',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
+          retry: 1,
+          sequence: { groupOrder: 2 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

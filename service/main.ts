@@ -1,4 +1,5 @@
 import { createApp } from './app.ts';
+import { preparePreviewPictures } from './demo/preview-pictures.ts';
 import { demoLogIn, seedDemo } from './demo/seed-demo.ts';
 
 /** Starts the local service and says where to find it. */
@@ -7,6 +8,7 @@ const { service } = app;
 const { settings, db } = service;
 const isNew = !db.get('SELECT 1 FROM users WHERE email IS NOT NULL OR deleted = 1');
 if (isNew && settings.demonstration) await seedDemo(service);
+if (settings.demonstration) preparePreviewPictures(service.pictures);
 
 let stopping: Promise<void> | undefined;
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => (stopping ??= stop()));

@@ -16,7 +16,14 @@ function fill(items: number): { db: Database; userCode: number; itemCode: number
   db.change((rev) => {
     for (let count = 0; count < items; count++) {
       itemCode = addItem(db, user, { name: 'Van', info: '', config: { hasBookings: 1, hasCosts: 1 } });
-      const own = { itemCode, userCode, split: `[${userCode}]`, info: '', createTime: seconds(), modifyTime: seconds() };
+      const own = {
+        itemCode,
+        userCode,
+        split: `[${userCode}]`,
+        info: '',
+        createTime: seconds(),
+        modifyTime: seconds(),
+      };
       const use: Record<string, Value> = { ...own, splitReceiver: own.split, costsPer: 1 };
       const flags = { savings: 0, movements: 0, bookings: 0 };
       for (let index = 0; index < EACH; index++) {

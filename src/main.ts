@@ -1,5 +1,6 @@
 import './account/landing.ts';
 import './account/web-welcome.ts';
+import './chat/chat-helper.ts';
 import './core/error-report.ts';
 import './base/transitions.ts';
 import './core/screen-services.ts';
@@ -22,6 +23,8 @@ registerViewLoader(
   () => import('./account/log-in-screen.ts'),
 );
 registerViewLoader(['panelConfirmation', 'panelConfirmationAppContainer'], () => import('./account/confirmation.ts'));
+registerViewLoader(['panelItem'], () => import('./items/item-panel.ts'));
+registerViewLoader(['panelItemPreview'], () => import('./items/item-preview-screen.ts'));
 registerViewLoader(['panelSheetSelection'], () => import('./shell/row-selection.ts'));
 registerViewLoader(['panelSheetUserSelection'], () => import('./shell/user-selection.ts'));
 

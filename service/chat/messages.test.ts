@@ -101,26 +101,54 @@ test('cards tell what an entry means for everybody', async () => {
   const [payer, other] = [mia.userCode, anna.userCode];
   await mia.ask('itemCostsData', cost('insert', itemCode, { value: 90 }));
   expect(await newestCard()).toMatchObject({
-    ...{ type: 'ic', v: 1, s: -1, no: { c: 1, ct: 1, v: 90, s: [payer, other], i: 'Diesel' } },
+    type: 'ic',
+    v: 1,
+    s: -1,
+    no: { c: 1, ct: 1, v: 90, s: [payer, other], i: 'Diesel' },
     bc: { [payer]: { b: 45, d: 45 }, [other]: { b: -45, d: -45 } },
   });
   await anna.ask('itemMovementData', { action: 'insert', itemCode, distance: 20 });
   expect(await newestCard()).toMatchObject({
-    ...{ type: 'im', s: -1, no: { d: 20, cp: 0.5 }, dc: { [other]: { t: 20, d: 20 } } },
+    type: 'im',
+    s: -1,
+    no: { d: 20, cp: 0.5 },
+    dc: { [other]: { t: 20, d: 20 } },
     bc: { [payer]: { b: 55, d: 10 }, [other]: { b: -55, d: -10 } },
   });
   const period = { fromDate: hoursFromNow(-4), toDate: hoursFromNow(-1) };
   await anna.ask('calendarData', booking('insert', itemCode, period));
   await mia.ask('calendarData', booking('endBooking', itemCode, { shareCode: 1 }));
   expect(await newestCard()).toMatchObject({
-    ...{ type: 'ib', s: 2, no: { bt: 0, cp: 2, s: [other], ac: other } },
+    type: 'ib',
+    s: 2,
+    no: { bt: 0, cp: 2, s: [other], ac: other },
     bc: { [payer]: { b: 61, d: 6 }, [other]: { b: -61, d: -6 } },
   });
   // What was entered within the same second could belong to either period.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2000 });
   await mia.ask('itemData', { action: 'balance', itemCode, targets: '["cost"]' });
   expect(await newestCard()).toMatchObject({
-    ...{ type: 'ic', no: { ct: 99 } },
+    type: 'ic',
+    no: { ct: 99 },
     bc: { [payer]: { b: 0, d: -61 }, [other]: { b: 0, d: 61 } },
   });
+});
+
+test('members who are hidden from each other only hear what changes their own balance, and not by whom', async () => {
+  const { running, mia, anna, itemCode } = await gather({ isAnonymized: 1, valuePricePerDistance: 0 });
+  const ben = await TestUser.signUp(running, 'Ben');
+  await mia.ask('itemUserData', { action: 'add', itemCode, users: JSON.stringify([{ id: ben.email }]) });
+  await ben.ask('itemUserData', { action: 'accept', itemCode });
+  const before = ben.tree.conversations.get(`${itemCode}||1`)!.messages.size;
+
+  await anna.ask('itemMovementData', { action: 'insert', itemCode, distance: 20 });
+  await anna.ask('itemCostsData', cost('insert', itemCode, { value: 90 }));
+  await ben.ask('treeData');
+  const messages = [...ben.tree.conversations.get(`${itemCode}||1`)!.messages.values()].slice(before);
+  expect(messages).toMatchObject([{ fromUserCode: 0, fromUserName: '', fromUserPicture: null }]);
+  expect(JSON.parse(messages[0]!.object!)).toMatchObject({
+    no: { v: 90, s: 3 },
+    bc: { [ben.userCode]: { b: -30, d: -30 } },
+  });
+  expect(JSON.stringify(messages)).not.toContain(String(anna.userCode));
 });

@@ -1,10 +1,7 @@
 /// <reference types="vite/client" />
 
 /** They are part of the built service. */
-const files = import.meta.glob<string>(
-  ['./pictures/{van,boat,flat,bicycle,tools,receipt}.jpg', './pictures/person-{mia,anna,ben,omar,ines,paul,ruth}.jpg'],
-  { eager: true, query: '?inline', import: 'default' },
-);
+const files = import.meta.glob<string>('./pictures/*.jpg', { eager: true, query: '?inline', import: 'default' });
 
 /** One of the drawn pictures: "boat", "person-mia". */
 export function demoPicture(name: string): Buffer {

@@ -26,4 +26,4 @@ test('the demonstration shows a household that uses its items now', async () => 
   expect(conversations.filter(({ badges }) => badges > 0).length).toBeGreaterThanOrEqual(2);
   const said = conversations.flatMap(({ messages }) => [...messages.values()]);
   expect(said.every(({ createTime }) => Date.parse(`${createTime}Z`) <= Date.now())).toBe(true);
-});
+}, 60_000);

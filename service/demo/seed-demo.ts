@@ -1,3 +1,4 @@
+import { previewUser } from '../../src/core/preview-pictures.ts';
 import { addUser, findUser, getUser, PREVIEW_USER, type User } from '../accounts.ts';
 import type { PictureKind } from '../pictures.ts';
 import type { Service } from '../service.ts';
@@ -29,8 +30,9 @@ export async function seedDemo(service: Service): Promise<void> {
       return getUser(db, userCode)!;
     };
     tellAll(db, { mia: add('mia'), anna: add('anna'), ben: add('ben'), omar: add('omar'), pictures });
-    addUser(db, { userCode: PREVIEW_USER, name: 'Korvalta', email: settings.previewEmail, password, langCode: 1 });
-    db.run(sql, null, rev, PREVIEW_USER);
+    const { name, picture } = previewUser;
+    addUser(db, { userCode: PREVIEW_USER, name, email: settings.previewEmail, password, langCode: 1 });
+    db.run(sql, picture, rev, PREVIEW_USER);
   });
 }
 

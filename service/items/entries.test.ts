@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Booking } from '../../src/core/protocol.ts';
 import { startService, TestUser } from '../testing/client.ts';
@@ -61,6 +62,27 @@ test('costs that waited for a connection are entered one by one, those of one pa
   expect(db.all('SELECT * FROM costs')).toHaveLength(2);
 });
 
+test('a receipt is there as long as its cost', async () => {
+  const { anna, mia, itemCode } = await gather();
+  const file = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const { temp_file: reference } = await anna.send('tempPicture', { id: 1 }, file);
+  const status = async () => (await anna.fetch(`kvi/cost/large/${reference}`)).status;
+  const pics = (change: object) => ({ pics: JSON.stringify([change]) });
+  const unknown = pics({ reference: '../secret.key', status: 'new' });
+  expect((await anna.ask('itemCostsData', cost('insert', itemCode, unknown))).success).toBe(false);
+  await anna.ask('itemCostsData', cost('insert', itemCode, pics({ reference, status: 'new' })));
+  await mia.ask('treeData');
+  expect(mia.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures: [{ picCode: 1, reference }] }], []]);
+  expect(await status()).toBe(200);
+  const removed = pics({ picCode: 1, reference, status: 'deleted' });
+  await anna.ask('itemCostsData', cost('update', itemCode, { costsCode: 1, ...removed }));
+  await mia.ask('treeData');
+  expect(mia.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures: [] }], []]);
+  expect(await status()).toBe(404);
+});
+
 test('a recurring cost comes about on its dates, also when nobody was there', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2031, 0, 30) });
   const { mia, anna, itemCode } = await gather();
@@ -86,7 +108,10 @@ test('a booking gives way to none, and tells which one is there', async () => {
   const refused = await anna.ask('calendarData', booking('insert', itemCode, late));
   expect(refused).toMatchObject({ success: false, conflicts: { shareCode: 1 } });
   const free = { fromDate: hoursFromNow(50), toDate: hoursFromNow(51) };
-  expect(await anna.ask('calendarData', booking('insert', itemCode, free))).toMatchObject({ success: true, firstId: 2 });
+  expect(await anna.ask('calendarData', booking('insert', itemCode, free))).toMatchObject({
+    success: true,
+    firstId: 2,
+  });
   const two = { [itemCode]: [{ ...day, shareCode: -1, fromDate: hoursFromNow(27), toDate: hoursFromNow(28) }, late] };
   const all = await anna.ask('calendarData', { action: 'insert', timezone, data: JSON.stringify(two) });
   expect(all.success, 'several are booked all or none').toBe(false);
@@ -133,7 +158,7 @@ test('a booking that is over closes by itself, unless the item wants it ended', 
   wait(2);
   expect(await read()).toEqual([`${day.toDate}:00 UTC`]);
   await mia.ask('itemData', itemForm(mia, itemCode, { isBookingAutoClose: 0 }));
-  const next = { fromDate: hoursFromNow(1), toDate: hoursFromNow(2) };
+  const next = { fromDate: hoursFromNow(50), toDate: hoursFromNow(51) };
   await anna.ask('calendarData', booking('insert', itemCode, next));
   wait(1);
   expect(await read()).toEqual([`${day.toDate}:00 UTC`, null]);

@@ -15,12 +15,14 @@ function release({ app }: Running): void {
 
 test('somebody who asks to join sees nothing until he is accepted, and then everything', async () => {
   const running = await startService();
-  const [mia, tom] = (await signUp(running, 'Mia', 'Tom')) as [TestUser, TestUser];
-  const itemCode = await shareItem(mia, [], { isPublic: 2.5 });
+  const [mia, anna, tom] = (await signUp(running, 'Mia', 'Anna', 'Tom')) as [TestUser, TestUser, TestUser];
+  const itemCode = await shareItem(mia, [anna], { isPublic: 2.5 });
   expect(mia.tree.items.get(itemCode)!.entry.config).toContainEqual({ name: 'isApproved', value: 0 });
   const ask = () => tom.ask('itemUserData', { action: 'request', itemCode });
   expect((await ask()).success, 'nobody can find it yet').toBe(false);
   release(running);
+  const { itemData } = await tom.send('itemData', { action: 'getItem', itemCode });
+  expect(itemData).toMatchObject({ name: 'Van', users: [{ name: 'Mia' }, { name: '', userCode: 0, picture: null }] });
   await mia.ask('itemCostsData', cost('insert', itemCode));
   await mia.ask('chatDataUser', { action: 'insert', itemCode, chatUserCode: 1, message: 'Hello' });
 
@@ -30,7 +32,10 @@ test('somebody who asks to join sees nothing until he is accepted, and then ever
   expect([waiting.costs, waiting.notes, tom.tree.conversations.size]).toEqual([undefined, undefined, 0]);
 
   await mia.ask('treeData');
-  expect(mia.tree.items.get(itemCode)!.members.get(tom.userCode)).toMatchObject({ name: 'Tom', request_accepted: false });
+  expect(mia.tree.items.get(itemCode)!.members.get(tom.userCode)).toMatchObject({
+    name: 'Tom',
+    request_accepted: false,
+  });
   await mia.ask('itemUserData', { action: 'accept', itemCode, userCode: tom.userCode });
   await tom.ask('treeData');
   expect(tom.tree.toPlain()).toEqual((await tom.startAgain()).toPlain());

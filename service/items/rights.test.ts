@@ -77,7 +77,10 @@ test('everybody may do what his part in an item allows, and leaves no trace othe
   const addNote = (): Request => ['itemNotesData', { action: 'insert', ...note }];
   const rows: Record<string, Row> = {
     book: { ask: addBooking, by: MEMBERS },
-    'block time': { ask: () => ['calendarData', booking('insert', itemCode, { ...freeTime(), bookingType: 1 })], by: ADMINS },
+    'block time': {
+      ask: () => ['calendarData', booking('insert', itemCode, { ...freeTime(), bookingType: 1 })],
+      by: ADMINS,
+    },
     'change a booking': {
       entry: addBooking,
       table: 'bookings',
@@ -159,7 +162,10 @@ test('everybody may do what his part in an item allows, and leaves no trace othe
       ask: () => ['itemUserData', { action: 'add', itemCode, users: '[{"name":"Eva","id":"eva@example.org"}]' }],
       by: ADMINS,
     },
-    'remove somebody': { ask: () => ['itemUserData', { action: 'delete', itemCode, userCode }], by: `invited ${ADMINS}` },
+    'remove somebody': {
+      ask: () => ['itemUserData', { action: 'delete', itemCode, userCode }],
+      by: `invited ${ADMINS}`,
+    },
     'look after groups': { ask: () => ['userGroupData', { action: 'insert', name: 'Family' }], by: '' },
     'hand the item over': {
       ask: () => ['itemData', { action: 'switchOwner', itemCode, userCode: people.owner.userCode }],

@@ -59,10 +59,12 @@ export function changeItem(db: Database, { item, settings: before, member }: Mem
   const owners = [item.userCode, member.userCode];
   db.change((rev) => {
     setAdmins(db, itemCode, [...wanted.itemAdmins.map(Number), ...owners]);
-    const { isPublicFixed, checkList, adminInfoVisibility, isWish } = before;
     const settings = {
       ...wanted,
-      ...{ isPublicFixed, checkList, adminInfoVisibility, isWish },
+      isPublicFixed: before.isPublicFixed,
+      checkList: before.checkList,
+      adminInfoVisibility: before.adminInfoVisibility,
+      isWish: before.isWish,
       isApproved: approvalAfter(before, wanted),
       itemAdmins: [],
       valuePricePerReceiver: readReceivers(db, item, wanted),

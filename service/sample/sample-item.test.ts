@@ -8,7 +8,11 @@ test('a new account is invited to the sample item, tries it out alone, and drops
   const mia = await TestUser.signUp(running, 'Mia');
   const anna = await TestUser.signUp(running, 'Anna');
   const item = mia.tree.items.get(SAMPLE_ITEM)!;
-  expect(item.entry).toMatchObject({ invitation_accepted: false, request_accepted: true, shares: { objectDirty: false } });
+  expect(item.entry).toMatchObject({
+    invitation_accepted: false,
+    request_accepted: true,
+    shares: { objectDirty: false },
+  });
   const { displayPic } = item.entry.picture!;
   expect((await fetch(`${running.address}/kvi/item/small/${displayPic}`)).status).toBe(200);
 

@@ -42,10 +42,12 @@ export async function invite(owner: TestUser, itemCode: number, { email }: TestU
 }
 
 const HOUR = 60 * 60 * 1000;
+/** The same for the whole test, also when the hour changes meanwhile. */
+const START = Math.floor(Date.now() / HOUR);
 
-/** A time as forms write it, on a clock that shows UTC: some hours from now, without seconds. */
+/** A time as forms write it, on a clock that shows UTC: some hours from the full hour in which the test began. */
 export function hoursFromNow(hours: number): string {
-  return new Date(Math.floor(Date.now() / HOUR + hours) * HOUR).toISOString().slice(0, 16).replace('T', ' ');
+  return new Date((START + hours) * HOUR).toISOString().slice(0, 16).replace('T', ' ');
 }
 
 export const timezone = JSON.stringify({ name: 'UTC', offset: 0 });
@@ -58,5 +60,16 @@ export function booking(action: string, itemCode: number, entry: object): Record
 
 export function cost(action: string, itemCode: number, entry: object = {}): Record<string, unknown> {
   const valuta = `${hoursFromNow(-1)}:00`;
-  return { action, itemCode, timezone, valuta, value: 90, costType: 1, info: 'Diesel', split: 'null', pics: '[]', ...entry };
+  return {
+    action,
+    itemCode,
+    timezone,
+    valuta,
+    value: 90,
+    costType: 1,
+    info: 'Diesel',
+    split: 'null',
+    pics: '[]',
+    ...entry,
+  };
 }

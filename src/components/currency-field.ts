@@ -1,3 +1,4 @@
+import './currency-field.css';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Component, Config } from '../base/component.ts';
 import { AppCodes, isCurrencyCode, NO_CURRENCY } from '../core/codes.ts';

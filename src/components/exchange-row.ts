@@ -1,4 +1,3 @@
-import './currency-field.css';
 import { Button } from '../base/button.ts';
 import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';

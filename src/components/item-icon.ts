@@ -171,8 +171,8 @@ export class ItemIcon extends Component implements IconFrame {
     this.latestInput = input;
     const image = input instanceof Blob ? await readFile(input) : ImageClass.from(input);
     if (!image || this.latestInput !== input || this.isDestroyed) return;
-    if (this.rendered && !this.showImageOnChange) {
-      if (!silent) this.fireEvent('change', image);
+    if (this.rendered && !this.showImageOnChange && !silent) {
+      this.fireEvent('change', image);
       return;
     }
     this.picture = image;

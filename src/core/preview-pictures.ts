@@ -33,5 +33,8 @@ export const previewPictures = {
   },
 } as const;
 
+/** Whom the account belongs to. */
+export const previewUser = { name: 'Paul', picture: 'itemPicture___20130318205759.jpg' } as const;
+
 export type PreviewItemPicture = keyof typeof previewPictures.item;
 export type PreviewUserPicture = keyof typeof previewPictures.user;

@@ -19,6 +19,11 @@ export function getAppURL(path: string, { resource = false, common = false } = {
   return page.beta ? URLHelper.add(url, `ts=${now()}`) : url;
 }
 
+/** The address of one of the client's own pictures. */
+export function getImageUrl(file: string): string {
+  return getAppURL(`${App.config.resourcePath}images/${file}`, { resource: true });
+}
+
 /** Reads and extends the query of an address. */
 export const URLHelper = {
   /** The decoded value of a parameter; of several with the same name the last one. */

@@ -1,14 +1,14 @@
 import './home-list.css';
 import type { Button } from '../base/button.ts';
+import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
-import { SAMPLE_ITEM_CODE, setActiveItemCode } from '../core/active-item.ts';
+import { preloadViews, registerView } from '../base/views.ts';
+import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { getSimpleTime } from '../core/dates.ts';
-import type { InstructionMessage } from '../core/instruction-message.ts';
-import { text, textMarkup } from '../core/texts.ts';
+import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MessagesListModel } from '../model/list-records.ts';
 import { stores } from '../model/list-stores.ts';
@@ -17,13 +17,16 @@ import { List } from '../toolkit/list.ts';
 import { ListPagingPlugin } from '../toolkit/list-paging.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-import { canCreateItems, createHomeRows, type ItemRow, type TitleRow } from './home-rows.ts';
+import { showHomeHints } from './home-hints.ts';
+import { createHomeRows, type ItemRow, type TitleRow } from './home-rows.ts';
 import { deleteItem } from './item-operations.ts';
 import { getMessage } from './preview-line.ts';
+import { canCreateItems } from './rights.ts';
 
 const ROWS_PER_PAGE = 25;
 /** A reminder of unclosed bookings comes at most every five minutes. */
 const REMINDER_PAUSE = 300_000;
+const PRELOAD_DELAY = 1000;
 const slideLeft = { type: 'slide', direction: 'left' } as const;
 
 /** The user's items with what happened in them last: the first screen and the way to everything else. */
@@ -123,18 +126,23 @@ export class PanelItems extends Panel {
       this.onAddItemAction();
       return;
     }
+    if (name === 'filterBooking') {
+      lookup('homeDateFilter').onFilterDate();
+      return;
+    }
     const item = lookup('TreeStore').getItem(itemCode);
     if (!item) return;
     const refresh = (success: boolean): void => {
       if (success && !this.isDestroyed) this.refreshList();
     };
     if (name === 'delete') deleteItem(item, refresh);
+    else if (name === 'tracking') lookup('itemOptions').initializeTracking(item, { callback: refresh });
     else if (name === 'endbook' || name === 'endMovement') {
       lookup('itemOptions').showItemOptions({ item, mode: name, callback: refresh });
     } else if (name === 'book') {
       const onAfterBooking = { view: 'panelItems' };
       lookup('controllerCalendarForm').showNewDateTimePicker({
-        itemCodes: [itemCode],
+        itemCode,
         onAfterBooking,
         warnOnBack: true,
       });
@@ -161,106 +169,22 @@ export class PanelItems extends Panel {
   override onViewActivated(): void {
     setActiveItemCode();
     super.onViewActivated();
-    if (!this.triggerPendingCloseBooking()) this.showHints();
+    if (!this.triggerPendingCloseBooking()) showHomeHints(this.list, this.addButton, this.viewConfig.newUser);
+    // The next screen is there when it is asked for, also when the connection isn't.
+    this.later(PRELOAD_DELAY, () => preloadViews(['panelItem', 'panelItemPreview']).catch(() => {}));
   }
 
   /** Asks at most for one of the user's own bookings that are over and not closed. */
   triggerPendingCloseBooking(): boolean {
     const options = registered('itemOptions');
     const last = Number(this.getLocalConfig()?.pendingBookingLastShowTime ?? 0);
-    if (!options || Date.now() - last < REMINDER_PAUSE) return false;
+    if (!options || now() - last < REMINDER_PAUSE) return false;
     const isAsked = lookup('TreeStore')
       .getItems()
       .some((item) => !Number(item.getConfig('isBookingAutoClose')) && options.showOpenToCloseBookings(item));
-    if (isAsked) this.setLocalConfig('pendingBookingLastShowTime', Date.now());
+    if (isAsked) this.setLocalConfig('pendingBookingLastShowTime', now());
     return isAsked;
   }
-
-  private showHints(): void {
-    dispatch({
-      controller: 'controllerInstructions',
-      action: 'showMessages',
-      defaults: { highlight: 'mask', ui: 'confirm' },
-      messages: this.createHints(),
-    });
-  }
-
-  private createHints(): InstructionMessage[] {
-    const isLoggedIn = App.config.appStatus === 2;
-    const hint = (key: string, title: string, msg: string, options: Partial<InstructionMessage> = {}) => ({
-      instructionKey: key,
-      title: { text: textMarkup(title) },
-      text: textMarkup(msg),
-      ...options,
-    });
-    const messages: InstructionMessage[] = [];
-    if (this.viewConfig.newUser && isLoggedIn) {
-      messages.push({
-        instructionKey: 'viewItemsDemo0',
-        text: textMarkup('app.profile.info.welcome.text1', [App.config.userConfig?.name]),
-        hideOnMaskTap: false,
-      });
-    }
-    messages.push(
-      hint('viewItemsDemo1', 'app.demo.viewItems1001.title', 'app.demo.viewItems1001.msg'),
-      hint('viewItemsDemo2', 'app.demo.viewItems1001.title', 'app.demo.viewItems1002.msg'),
-    );
-    if (!isLoggedIn) return messages;
-    messages.push({
-      ...hint('viewItemsDemo4', 'app.demo.viewItems1004.title', 'app.demo.viewItems1004.msg'),
-      title: { text: textMarkup('app.demo.viewItems1004.title'), ui: 'decline' },
-      hideOnMaskTap: false,
-      buttonConfig: [
-        { text: text('app.demo.viewItems1004.button.off'), callback: switchHintsOff },
-        { text: text('app.demo.viewItems1004.button.on') },
-      ],
-    });
-    if (this.addButton) {
-      messages.push(
-        hint('viewItems3', 'app.demo.viewItems.title', 'app.demo.viewItems13.msg', { showByEl: this.addButton }),
-      );
-    }
-    const forced = (key: string) => ({ instructionKey: { key, force: true } });
-    const at = (fn: () => HTMLElement | undefined) => ({ showByEl: { fn, highlight: 'square' } });
-    const sampleRow = (): HTMLElement | undefined => this.getRow(SAMPLE_ITEM_CODE);
-    const booking = (): HTMLElement | undefined =>
-      this.list.el.querySelector<HTMLElement>('[name="filterBooking"]') ?? undefined;
-    messages.push({
-      ...hint('', 'app.demo.viewItems1006.title', 'app.demo.viewItems1006.msg', at(booking)),
-      ...forced('viewItemsDemo5'),
-    });
-    if (!lookup('viewport').tabletMode) {
-      const openRow = (): HTMLElement | undefined => {
-        const row = sampleRow() ?? this.list.getNode(0);
-        const record = row && this.list.getRecord(row);
-        if (record) this.list.doSwipe(record, 1000);
-        return row;
-      };
-      messages.push({
-        ...hint('', 'app.demo.viewItems1007.title', 'app.demo.viewItems1007.msg', at(openRow)),
-        ...forced('viewItemsDemo7'),
-      });
-    }
-    messages.push({
-      ...hint('', 'app.demo.viewItems.title', 'app.demo.viewItems12.msg', {
-        ...at(sampleRow),
-        beforeShow: () => this.list.hideSwipeEl(),
-      }),
-      ...forced('viewItemsDemo8'),
-    });
-    return messages;
-  }
-
-  private getRow(itemCode: Code): HTMLElement | undefined {
-    const record = this.list.store.records.find(({ data }) => data.itemCode === String(itemCode));
-    return record && this.list.getNode(record);
-  }
-}
-
-function switchHintsOff(): void {
-  if (App.config.userConfig) App.config.userConfig.demo = 0;
-  lookup('TreeStore').synchronize({ url: 'userData', params: { action: 'config', config: 'demo', value: 0 } });
-  dispatch({ controller: 'controllerInstructions', action: 'abort' });
 }
 
 function drawRow(row: ItemRow | TitleRow): Markup {
@@ -271,6 +195,7 @@ function drawRow(row: ItemRow | TitleRow): Markup {
     )}</div>`;
   }
   const { name, picture, badges, createTime, isTracking, isUnavailable } = row;
+  const hasButtons = row.swipeConfig.length > 0;
   return markup`<div class="ux-standard-list-item-wrapper ${badges > 0 && 'hasBadges'}">
     <div class="ux-standard-list-picture ${!picture && 'noPicture'}">${
       picture
@@ -285,7 +210,7 @@ function drawRow(row: ItemRow | TitleRow): Markup {
       <div class="ux-standard-list-line"><div class="ux-standard-list-text">${getMessage(row)}</div>${
         badges > 0 && markup`<div class="newsIndicator">${badges}</div>`
       }</div>
-    </div><div class="ux-list-button ux-list-button-swipeIndicator"></div><div class="option_narrow"></div></div>`;
+    </div>${hasButtons && markup`<div class="ux-list-button ux-list-button-swipeIndicator"></div>`}<div class="option_narrow"></div></div>`;
 }
 
 registerView('panelItems', PanelItems);

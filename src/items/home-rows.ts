@@ -1,15 +1,15 @@
 import type { Code } from '../base/code.ts';
-import { isRegistered, lookup } from '../base/registry.ts';
+import { isRegistered } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate, parseDate } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
 import { getTranslatedClientServerTime } from '../core/server-time.ts';
-import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { SwipeButton } from '../model/list-records.ts';
-import { Messages } from '../model/messages.ts';
+import { getItemChat } from './conversations.ts';
 import type { PreviewedMessage } from './preview-line.ts';
+import { canCreateItems } from './rights.ts';
 import { getSwipeOtions } from './swipe-options.ts';
 
 const SORT_FORMAT = 'Y-m-d H:i:s';
@@ -69,8 +69,8 @@ export function createHomeRows(items: readonly Item[]): HomeRows {
 }
 
 function createRow(item: Item): ItemRow {
-  const conversation = getConversation(item);
-  const message = conversation.getNewestMessage();
+  const chat = getItemChat(item);
+  const message = chat.getNewestMessage();
   const created = message && parseDate(message.createTime, SORT_FORMAT);
   const createTime = created ? getTranslatedClientServerTime(created, true) : item.modifyTime;
   const status = getObstacle(item);
@@ -93,15 +93,6 @@ function createRow(item: Item): ItemRow {
   };
 }
 
-/** Every item has a chat, also before anybody has written there. */
-function getConversation(item: Item): Messages {
-  const { itemCode, name: itemName, info } = item;
-  const known = lookup('TreeStore').messagesList.getMessages(itemCode);
-  const conversation = known ?? new Messages({ itemCode, itemName });
-  const itemPicture = item.getDisplayPic()?.reference.getSource(false);
-  return Object.assign(conversation, { itemPicture, itemName, info });
-}
-
 /** Why the item can't be used by the user at all; it stands in the place of the newest message. */
 function getObstacle(item: Item): string | undefined {
   if (item.isAvailable()) return item.invitation_accepted ? undefined : text('app.demo.viewItem11.title');
@@ -113,17 +104,10 @@ function isBookable(item: Item): boolean {
   return getObstacle(item) === undefined && isOn(item, 'hasBookings');
 }
 
-export function canCreateItems(): boolean {
-  const { mandant } = App.config.userConfig ?? {};
-  const isTenantAdmin = typeof mandant === 'object' && Boolean(mandant.isMandantAdmin);
-  const isAllowed = isTenantAdmin || Boolean(MandantConfig.getConfigValue('canUsersCreateItems'));
-  return isAllowed && isRegistered('controllerItemForm');
-}
-
 function createTitleRow(hasBookableItems: boolean): TitleRow | undefined {
   const itemButtons: TitleRow['itemButtons'] = [];
   if (canCreateItems()) itemButtons.push({ name: 'newItem', label: text('item.edit.newItem') });
-  if (hasBookableItems && isRegistered('controllerCalendarForm')) {
+  if (hasBookableItems && isRegistered('homeDateFilter')) {
     itemButtons.push({ name: 'filterBooking', label: text('add.booking') });
   }
   if (itemButtons.length === 0) return undefined;

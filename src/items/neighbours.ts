@@ -1,28 +1,32 @@
+import type { Anim } from '../base/animation.ts';
 import type { Code } from '../base/code.ts';
-import type { MarkupValue } from '../base/markup.ts';
 import type { Item } from '../model/item.ts';
+import type { Messages } from '../model/messages.ts';
 
 /** What the item screens call and nobody owns yet; when the owner of a name comes, its line here goes. */
 declare module '../base/registry.ts' {
   interface Controllers {
     controllerCosts: { newForm(options: { item: Item }): void };
     controllerCalendarForm: {
-      showNewDateTimePicker(options: { itemCodes: Code[]; onAfterBooking: object; warnOnBack: boolean }): void;
+      showNewDateTimePicker(options: { itemCode: Code; onAfterBooking: object; warnOnBack: boolean }): void;
     };
-    controllerItemForm: { showSuggestions(options: { viewConfig: object; history: object }): void };
+    controllerChat: { showChat(options: { chat: Messages; history: object }): void };
+    controllerItemForm: {
+      showSuggestions(options: { viewConfig: object; history: object }): void;
+      editItem(options: { item: Item; anim: Anim; history: object }): void;
+      showItemUsers(options: { item: Item; admin: boolean; autoAdd?: boolean; history: object }): void;
+    };
+    controllerStatistics: {
+      showItemStatistics(options: { viewConfig: object; history: object; anim: Anim }): void;
+    };
     /** Ends a booking or a trip. */
     itemOptions: {
       showItemOptions(options: { item: Item; mode: string; callback: (success: boolean) => void }): void;
       /** Whether a finished booking of the user waits for its end; its dialog is open then. */
-      showOpenToCloseBookings(item: Item): boolean;
+      showOpenToCloseBookings(item: Item, options?: { callback: () => void }): boolean;
+      initializeTracking(item: Item, options: { callback: (started: boolean) => void }): void;
     };
-    /** What happened in an item, as its chat tells it. */
-    ItemChatHelper: {
-      getChatItem(
-        object: unknown,
-        fromUserCode: Code | undefined,
-        itemCode: Code,
-      ): { toMarkup(): MarkupValue } | undefined;
-    };
+    /** Shows which items are free in a period, and books several of them. */
+    homeDateFilter: { onFilterDate(): void };
   }
 }

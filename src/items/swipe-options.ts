@@ -5,10 +5,11 @@ import { device } from '../core/device/device.ts';
 import { getLocalConfig } from '../core/local-config.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
-import { getAppURL } from '../core/urls.ts';
+import { getImageUrl } from '../core/urls.ts';
 import { BLOCKED } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import type { SwipeButton } from '../model/list-records.ts';
+import { canRemoveItem } from './rights.ts';
 
 const ENDING = { background: 'var(--kv-red-strong)' };
 
@@ -16,7 +17,7 @@ const ENDING = { background: 'var(--kv-red-strong)' };
 export function getSwipeOtions(item: Item): SwipeButton[] {
   const isOn = (setting: string): boolean => Boolean(Number(item.getConfig(setting)));
   const buttons: SwipeButton[] = [];
-  if (isDeletable(item)) buttons.push(button('delete', 'delete', 'trash', { style: ENDING }));
+  if (item.status === 1 || canRemoveItem(item)) buttons.push(button('delete', 'delete', 'trash', { style: ENDING }));
   if (!item.isActive(true)) return buttons;
   const canTrack = device.deviceReady || getLocalConfig<{ dev?: boolean }>('vexa').dev;
   if (canTrack && !item.isTracking() && isOn('hasMovement') && !item.hasMotorHours() && has('controllerItemTracking')) {
@@ -45,15 +46,7 @@ function has(controller: ControllerName): boolean {
 }
 
 function button(name: string, key: string, icon: string, look: Partial<SwipeButton>): SwipeButton {
-  const address = getAppURL(`${App.config.resourcePath}images/Button_${icon}.png`, { resource: true });
-  return { name, text: text(key), icon: address, ...look };
-}
-
-function isDeletable(item: Item): boolean {
-  const { mandant } = App.config.userConfig ?? {};
-  const isTenantAdmin = typeof mandant === 'object' && Boolean(mandant.isMandantAdmin);
-  const mayDelete = Boolean(MandantConfig.getConfigValue('canMandantItemBeDeleted'));
-  return item.status === 1 || mayDelete || !item.isMandantItem() || isTenantAdmin;
+  return { name, text: text(key), icon: getImageUrl(`Button_${icon}.png`), ...look };
 }
 
 /** The tenant may want a booking closed before the next one is made. */

@@ -125,13 +125,13 @@ export class Item extends Observable<ItemEvents> {
     this.itemCode = data.itemCode;
     this.itemCodePublic = data.itemCodePublic;
     this.takeOwnFields(data);
-    this.name = replaceLanguageText(data.name);
-    this.info = replaceLanguageText(data.info);
   }
 
   /** Takes over what the entry says of the item itself. */
   takeOwnFields(data: ItemData): void {
     for (const name of OWN_FIELDS) if (data[name] !== undefined) Object.assign(this, { [name]: data[name] });
+    this.name = replaceLanguageText(this.name);
+    this.info = replaceLanguageText(this.info);
     this.admin = Number(this.admin);
     this.pictures.set(data.picture);
   }

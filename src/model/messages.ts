@@ -61,17 +61,19 @@ export class Messages {
     this.hasMore = hasMore;
   }
 
-  /** Takes messages as the service sends them, newest first; answers the new ones, newest last. */
+  /** Takes messages as the service sends them, newest first; answers those that are new here, newest last. */
   addMessages(records: readonly MessageData[], silent = false, older = false): Message[] {
-    const added = records.map((record) => new Message(record)).reverse();
-    // Two answers may bring the same message; it is unread once.
-    const unread = older ? [] : added.filter((message) => !message.isMyMessage() && !this.getMessage(message.chatCode));
-    if (added.length > 0) {
-      this.temporary = false;
-      for (const message of added) this.insert(message);
-      if (!silent) this.fire('AppStoreMessagesChanged', older ? [...added].reverse() : added, older);
-    }
-    if (unread.length > 0) this.setBadges(this.badges + unread.length, silent);
+    // Two answers may bring the same message.
+    const added = records
+      .filter(({ chatCode }) => !this.getMessage(chatCode))
+      .map((record) => new Message(record))
+      .reverse();
+    if (added.length === 0) return added;
+    this.temporary = false;
+    for (const message of added) this.insert(message);
+    if (!silent) this.fire('AppStoreMessagesChanged', older ? [...added].reverse() : added, older);
+    const unread = older ? 0 : added.filter((message) => !message.isMyMessage()).length;
+    this.setBadges(this.badges + unread, silent);
     return added;
   }
 

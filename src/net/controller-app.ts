@@ -4,6 +4,7 @@ import type { NewVersion } from '../core/protocol.ts';
 import * as flows from './account-flows.ts';
 import { OfflineItems } from './offline-items.ts';
 import { RequestPipeline } from './pipeline.ts';
+import { getResponse } from './preview/account.ts';
 import type { Wait, WaitOptions } from './request.ts';
 import { hideProgress, hideWait, setProgress, showWait } from './wait-mask.ts';
 
@@ -15,6 +16,8 @@ declare module '../base/registry.ts' {
 
 /** The road to the service and what concerns the account as a whole, for everybody who calls by name. */
 export class ControllerApp extends RequestPipeline {
+  override substitute = getResponse;
+
   /** Runs at every log-in: each of the others gets ready for the user. */
   initComponent(): void {
     registered('controllerViews')?.initComponent();

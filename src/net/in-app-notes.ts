@@ -1,7 +1,6 @@
 import type { Code } from '../base/code.ts';
 import type { MarkupValue } from '../base/markup.ts';
-import { registered } from '../base/registry.ts';
-import type { Conversation, MemberEntry } from '../core/protocol.ts';
+import type { MemberEntry } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { getUrl } from '../core/urls.ts';
 import type { Item } from '../model/item.ts';
@@ -44,9 +43,4 @@ export function makeJoinRequestNote(item: Item, member: MemberEntry): InAppNote 
 
 export function toPictureUrl(kind: 'item' | 'user', file?: string | null): string | undefined {
   return file ? getUrl(`kvi/${kind}/small/${encodeURIComponent(file)}`) : undefined;
-}
-
-/** Hands over what an answer brought: messages of others first, then invitations and requests to join. */
-export function processInAppMessages(news: { messages: Record<string, Conversation>; items: InAppNote[] }): void {
-  registered('controllerInAppNotification')?.showMessages({ messages: [...news.items] });
 }

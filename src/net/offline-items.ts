@@ -63,6 +63,8 @@ class OfflineItemsStore extends Store<OfflineItemsModel> {
       lookup('TreeStore').addListener('AppStoreItemRemoved', () => this.cleanUpStore());
       offlineQueue.addListener('change', (itemCodes) => this.onQueueChange(itemCodes));
     }
+    // What was on its way at a log-out may never be answered.
+    this.waiting = undefined;
     // A start reports its end; a log-in doesn't.
     if (!App.config.resuming) this.syncSoon();
   }

@@ -196,3 +196,17 @@ it('shows what the service says, as cleaned markup, but not for the background',
   const shown = showMessages.mock.calls[0]?.[0].messages[0];
   expect([String(shown.title.text), String(shown.text), shown.buttonConfig.length]).toEqual(['Sorry', 'No', 1]);
 });
+
+it('takes what somebody answers in the service’s place', async () => {
+  pipeline.substitute = ({ url }) => (url === 'treeData' ? Promise.resolve({ success: true, object: 1 }) : undefined);
+  const answers = send('treeData');
+  const others = send('itemData');
+  answer(0, { success: false, code: 0 });
+  answer(1, { success: true });
+  await Promise.resolve();
+  expect([answers, others, sent()]).toEqual([
+    [{ success: true, object: 1 }],
+    [{ success: true }],
+    ['treeData', 'itemData'],
+  ]);
+});

@@ -18,7 +18,7 @@ const OPEN_PATHS = ['bin/appConfig', 'alive', 'eula', 'account', 'chatData', 'bi
 const MOST_ATTEMPTS = 3;
 
 /** Answers in the service's place, or leaves its answer alone: the preview account does so. */
-export type Substitute = (request: ServerRequest, answer: ClientAnswer) => ClientAnswer | undefined;
+export type Substitute = (request: ServerRequest, answer: ClientAnswer) => Promise<ClientAnswer> | undefined;
 
 /**
  * The one road to the service. A request passes the gates, waits while others block it, is sent, and ends in exactly
@@ -118,7 +118,12 @@ export class RequestPipeline {
     request.requestTimeStamp = { send: now(), ...request.requestTimeStamp, receive: now() };
     this.queue.addRequestDuration(request);
     const decoded = decode(received, status);
-    const result = this.substitute?.(request, decoded) ?? decoded;
+    const substitute = this.substitute?.(request, decoded);
+    if (substitute) substitute.then((result) => this.finishRequest(request, received, result));
+    else this.finishRequest(request, received, decoded);
+  }
+
+  private finishRequest(request: ServerRequest, received: string, result: ClientAnswer): void {
     if (this.mustRepeat(request, result)) {
       if (result.code === 0) this.addReconnectParams(request);
       this.fireRequest(request);

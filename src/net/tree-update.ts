@@ -3,7 +3,6 @@ import { App, type UserConfiguration } from '../core/app.ts';
 import { clone } from '../core/helpers.ts';
 import { logDebug, logError, logInfo } from '../core/log.ts';
 import type {
-  Conversation,
   ItemEntry,
   ItemsEntry,
   MessagesEntry,
@@ -16,7 +15,8 @@ import { Item } from '../model/item.ts';
 import { Messages } from '../model/messages.ts';
 import { User } from '../model/user.ts';
 import { UserGroupModel } from '../model/user-group.ts';
-import { type InAppNote, makeInvitationNote, makeJoinRequestNote, processInAppMessages } from './in-app-notes.ts';
+import { type ChatNews, processInAppMessages } from './in-app-messages.ts';
+import { type InAppNote, makeInvitationNote, makeJoinRequestNote } from './in-app-notes.ts';
 import { offlineCopy } from './offline-copy.ts';
 import type { SyncedTree } from './synced-tree.ts';
 import { fireItemEvents } from './tree-changes.ts';
@@ -26,7 +26,7 @@ import { setUserConfiguration } from './user-configuration.ts';
 interface Pending {
   items?: ItemsEntry;
   users?: UsersEntry;
-  conversations: Record<string, Conversation>;
+  messages: ChatNews[];
   parameters?: SyncParameters;
   notes: InAppNote[];
   /** As it came, where it is kept. */
@@ -39,12 +39,12 @@ interface Pending {
  */
 export function applyEnvelope(tree: SyncedTree, envelope: SyncEnvelope, callback?: (success: boolean) => void): void {
   const copy = offlineCopy.isEnabled() ? clone(envelope) : undefined;
-  const pending: Pending = { conversations: {}, notes: [], copy };
+  const pending: Pending = { messages: [], notes: [], copy };
   for (const { code, object } of envelope.data) {
     if (code === 0) applyUserConfiguration(tree, object as UserConfiguration);
     else if (code === 1) pending.items = object;
     else if (code === 2) pending.users = applyUsers(tree, object);
-    else if (code === 3) pending.conversations = applyMessages(tree, object);
+    else if (code === 3) pending.messages = applyMessages(tree, object);
     else if (code === 4 && object.length > 0) tree.messagesList.setRead(object);
     else if (code === 5 && object.checklists) tree.checkLists = object.checklists;
     else if (code === 13) setItemUserSettings(tree, object);
@@ -211,28 +211,27 @@ export function setUser(tree: SyncedTree, entry: UserEntry): void {
 
 // ---------------------------------------------------------------------------------------------------- messages
 
-function applyMessages(tree: SyncedTree, entry: MessagesEntry): Record<string, Conversation> {
+/** Answers what was written since the last answer. */
+function applyMessages(tree: SyncedTree, entry: MessagesEntry): ChatNews[] {
   const { newMessages, tempKey, key, oldMessages = false } = entry;
-  if (Object.keys(newMessages).length === 0 && !tempKey) return {};
+  if (Object.keys(newMessages).length === 0 && !tempKey) return [];
   const { messagesList } = tree;
-  for (const conversation of Object.values(newMessages)) {
-    const known = messagesList.getMessages(conversation.itemCode, conversation.toUserCode);
-    if (known) {
-      if (oldMessages) known.setHasMore(conversation.hasMore);
-      known.addMessages(conversation.messages, false, oldMessages);
-    } else {
-      messagesList.addMessages(new Messages(conversation));
-    }
-  }
+  const news = Object.values(newMessages).map((received) => {
+    const known = messagesList.getMessages(received.itemCode, received.toUserCode);
+    if (known && oldMessages) known.setHasMore(received.hasMore);
+    const conversation = known ?? new Messages(received);
+    const messages = known ? known.addMessages(received.messages, false, oldMessages) : conversation.messages;
+    return { conversation, messages };
+  });
   if (tempKey) messagesList.messages[tempKey.messagesObjectKey]?.confirmMessage(tempKey.oldKey, tempKey.newKey);
   if (key) messagesList.setKey(key);
-  return newMessages;
+  return oldMessages ? [] : news;
 }
 
 // ------------------------------------------------------------------------------------------------------ the end
 
 function finishUpdate(tree: SyncedTree, { force }: SyncEnvelope, pending: Pending): void {
-  const { items, users, conversations, parameters, notes, copy } = pending;
+  const { items, users, messages, parameters, notes, copy } = pending;
   if (items) fireItemEvents(tree, items);
   for (const { userCode } of users?.modifiedObjects ?? []) {
     const user = tree.getUser(userCode);
@@ -240,7 +239,7 @@ function finishUpdate(tree: SyncedTree, { force }: SyncEnvelope, pending: Pendin
     tree.fireEvent('AppStoreUserChanged', user);
     user.objectDirty = false;
   }
-  if (!force) processInAppMessages({ messages: conversations, items: notes });
+  if (!force) processInAppMessages({ messages, items: notes });
   const takeTime = (): void => {
     if (parameters && 'sy_ts' in parameters) tree.setSyncTime(parameters.sy_ts);
   };

@@ -164,9 +164,8 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
   /** The buttons that the row has no room for. */
   showMore({ data }: R, choose: (name: string) => void): void {
     const hidden = (data.swipeConfig as SwipeButton[]).slice(0, -this.maxSwipeButtonsShown);
-    const elements = hidden.map(({ name, text, icon }) => ({
+    const elements = hidden.map(({ name, text }) => ({
       text,
-      icon,
       ui: name === 'delete' ? 'decline' : undefined,
       handler: () => choose(name),
     }));

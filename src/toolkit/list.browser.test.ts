@@ -54,22 +54,37 @@ describe('rows', () => {
     expect(shownNames().length).toBeLessThan(40);
   });
 
-  it('stay in their place when those above turn out to be higher', () => {
-    const rows = createRows(1000).map((data, index) => ({ ...data, height: index % 7 === 3 ? 200 : 72 }));
-    list = showList(rows, {
-      itemTpl: ({ name, height }) => markup`<div class="h${height}">${name}</div>`,
+  describe('of different heights', () => {
+    beforeEach(() => {
+      const rows = createRows(1000).map((data, index) => ({ ...data, height: index % 7 === 3 ? 200 : 72 }));
+      list = showList(rows, { itemTpl: ({ name, height }) => markup`<div class="h${height}">${name}</div>` });
+      const style = document.createElement('style');
+      style.textContent = '.h72 { height: 72px } .h200 { height: 200px }';
+      list.el.append(style);
+      list.refresh();
     });
-    const style = document.createElement('style');
-    style.textContent = '.h72 { height: 72px } .h200 { height: 200px }';
-    list.el.append(style);
-    list.refresh();
-    list.scrollToNode(row(500));
-    for (let index = 495; index > 300; index -= 5) {
-      const before = top(row(index + 5));
-      list.scroller.scrollBy({ y: -300 });
-      expect(top(row(index + 5))).toBeCloseTo(before + 300, 0);
-      list.scrollToNode(row(index));
-    }
+
+    it('stay in their place when those above turn out to be higher', () => {
+      list.scrollToNode(row(500));
+      for (let index = 495; index > 300; index -= 5) {
+        const before = top(row(index + 5));
+        list.scroller.scrollBy({ y: -300 });
+        expect(top(row(index + 5))).toBeCloseTo(before + 300, 0);
+        list.scrollToNode(row(index));
+      }
+    });
+
+    it('do so while the list moves, too', async () => {
+      list.scrollToNode(row(500));
+      const tops = [top(row(499))];
+      const record = (): number => tops.push(top(row(499)));
+      list.scroller.addListener({ scroll: record, scrollend: record });
+      list.scroller.scrollBy({ y: -900 }, 300);
+      await vi.waitFor(() => expect(list.scroller.isScrolling).toBe(false));
+      record();
+      expect(tops).toEqual([...tops].sort((first, second) => first - second));
+      expect((tops.at(-1) ?? 0) - (tops[0] ?? 0)).toBeCloseTo(900, 0);
+    });
   });
 
   it('are drawn one by one when a record changes, and added without drawing the others', () => {

@@ -1,17 +1,15 @@
 import type { Component } from '../base/component.ts';
-import { Container } from '../base/container.ts';
+import type { Container } from '../base/container.ts';
 import type { GestureEvent } from '../base/gestures.ts';
 import type { ActiveElement } from '../base/panel-lifecycle.ts';
 import type { AnyRecord } from '../base/record.ts';
-import { type ScrollConfig, ScrollView } from '../base/scroll-view.ts';
-import type { Scroller } from '../base/scroller.ts';
 import { removeFocus } from '../core/focus.ts';
 import { standsFor } from '../model/paged-store.ts';
 import { IndexBar } from './index-bar.ts';
 import { ListSearch, type SearchFieldConfig } from './list-search.ts';
 import { ListSwipe } from './list-swipe.ts';
-import { PinnedHeader } from './pinned-header.ts';
-import { RecordView, type RecordViewEvents } from './record-view.ts';
+import type { RecordViewEvents } from './record-view.ts';
+import { ScrollingView } from './scrolling-view.ts';
 
 export interface ListEvents<R extends AnyRecord = AnyRecord> extends RecordViewEvents<R> {
   itemtaphold: [list: List<R>, index: number, row: HTMLElement, event: GestureEvent];
@@ -28,8 +26,6 @@ export interface ListPlugin {
   init(list: List): void;
 }
 
-type Components = Component | Component[];
-
 /** Room above a row that is shown again, so that one sees where it stands. */
 const ROOM_ABOVE = 40;
 const HIGHLIGHT_TIME = 500;
@@ -42,124 +38,35 @@ const SNAP_HEIGHT = 30;
  *
  *     List.create<List<Cost>>({ store, itemTpl: ({ info }) => markup`<b>${info}</b>`, grouped: true });
  */
-export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
+export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
   declare readonly Events: ListEvents<R>;
   override baseCls = 'x-list';
-  override drawAllUpTo = 50;
-  grouped = false;
-  /** The heading of the first visible group stays at the upper edge. */
-  pinHeaders = true;
-  /** The heading shows only once: within the rows, or at the edge. */
-  transparentHeaders = true;
-  /** Headings in the middle; the one at the edge shows while the list moves. */
-  centeredHeaders = false;
   indexBar = false;
   hasSearchField = false;
   searchFieldConfig: SearchFieldConfig = {};
-  /** Scroll with the rows, above and below them. */
-  topElement: Components = [];
-  bottomElement: Components = [];
-  /** Stay above the rows. */
-  topElementFixed: Components = [];
   /** A touch takes the focus from every field, not only from the list's own. */
   removeFocusOnScroll = false;
   clearSelectionOnDeactivate = true;
-  /** Free space below the rows, in pixels. */
-  extraPadding = 0;
-  scroll: ScrollConfig = {};
   plugins: ListPlugin[] = [];
 
-  scroller!: Scroller;
-  scrollView!: ScrollView;
   search?: ListSearch<R>;
   readonly swipeList: ListSwipe<R> = new ListSwipe<R>(this);
-
-  /** Holds the rows, and what plug-ins put beside them. */
-  itemsEl!: HTMLElement;
-  private fixedStrip!: Container;
-  private floatingStrip!: Container;
-  private bottomStrip!: Container;
-  private pinned?: PinnedHeader;
   private index?: IndexBar;
   private hasScrolled = false;
-  private shownWidth = 0;
-  private rowsTop?: number;
-  /** By how much the rows stand apart from their place, since moving content can't be moved by anybody else. */
-  private displacement = 0;
 
   protected override initComponent(): void {
-    if (this.hasSearchField) this.search = new ListSearch<R>(this, this.searchFieldConfig);
+    if (this.indexBar) this.scroll = { useIndicators: false, ...this.scroll };
     super.initComponent();
-    this.setExtraPadding(this.extraPadding);
-    this.listenToScroller();
+    this.createSearch();
     this.listenToFingers();
     this.addListener('pageReload', () => this.scrollView.onPageReload());
     this.addListener('pageReloaded', () => this.scrollView.onScroll());
     for (const plugin of this.plugins) plugin.init(this as unknown as List);
   }
 
-  // ------------------------------------------------------------------------------------------------- the frame
-
-  protected override createItemsEl(): HTMLElement {
-    const body = createDiv('x-list-body');
-    const content = createDiv('x-list-content');
-    this.itemsEl = createDiv('x-list-parent');
-    body.append(content);
-    this.createStrips();
-    content.append(this.floatingStrip.el, this.itemsEl, this.bottomStrip.el);
-    this.el.append(this.fixedStrip.el, body);
-    this.addCls(
-      this.transparentHeaders ? 'transparentHeader' : '',
-      this.centeredHeaders ? 'centeredHeader' : '',
-      this.grouped ? '' : 'x-list-flat',
-    );
-    const config = { acceleration: 30, useIndicators: !this.indexBar, ...this.scroll };
-    this.scrollView = new ScrollView(content, config);
-    this.scroller = this.scrollView.scroller;
-    return this.itemsEl;
-  }
-
-  private createStrips(): void {
-    const create = (cls: string, elements: Components): Container => {
-      // The last one of an option's list stands at the top.
-      const strip = Container.create({ cls, items: [elements].flat().reverse() });
-      strip.owner = this;
-      return strip;
-    };
-    this.fixedStrip = create('topElFixed', this.topElementFixed);
-    this.floatingStrip = create('topElFloating', this.topElement);
-    this.bottomStrip = create('bottomEl', this.bottomElement);
-    const { bar } = this.search ?? {};
-    if (bar) this.placeSearchBar(bar, Boolean(this.searchFieldConfig.searchBarFixed));
-  }
-
-  /** The search bar stands next to the rows. */
-  placeSearchBar(bar: Container, fixed: boolean): void {
-    bar.owner?.detach(bar);
-    (fixed ? this.fixedStrip : this.floatingStrip).add(bar);
-    this.rowsTop = undefined;
-  }
-
-  protected override getChildren(): Component[] {
-    return this.fixedStrip ? [this.fixedStrip, this.floatingStrip, this.bottomStrip] : [];
-  }
-
-  protected override isGrouped(): boolean {
-    return this.grouped;
-  }
-
-  protected override getHeaderCls(): string {
-    return this.centeredHeaders ? 'centeredHeader' : '';
-  }
-
   protected override afterRender(): void {
     super.afterRender();
-    this.createHeader();
     this.createIndexBar();
-    const observer = new ResizeObserver(() => this.onResize());
-    observer.observe(this.scroller.container);
-    observer.observe(this.itemsEl);
-    this.own(() => observer.disconnect());
     for (let { owner } = this as Component; owner; owner = owner.owner) {
       this.listenTo(owner, 'deactivate', () => this.onDeactivate());
     }
@@ -169,12 +76,88 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
     if (this.clearSelectionOnDeactivate) this.getSelectionModel().deselectAll();
   }
 
-  private createHeader(): void {
-    this.pinned?.el.remove();
-    this.pinned = undefined;
-    if (!this.grouped || !this.pinHeaders) return;
-    this.pinned = new PinnedHeader(this.rows, this.centeredHeaders, this.transparentHeaders);
-    this.scroller.container.append(this.pinned.el);
+  protected override afterLayout(): void {
+    super.afterLayout();
+    this.openSearch();
+    if (!this.hasScrolled) this.hideSearchBar();
+  }
+
+  protected override onWidthChange(isFirst: boolean): void {
+    this.swipeList.measure();
+    super.onWidthChange(isFirst);
+  }
+
+  protected override onScrollStart(): void {
+    super.onScrollStart();
+    this.hasScrolled = true;
+    this.hideSwipeEl();
+  }
+
+  protected override onScrollEnd(): void {
+    super.onScrollEnd();
+    if (this.searchFieldConfig.hideSearchBar && !this.grouped && !this.isShownInFullscreen) this.snapSearchBar();
+  }
+
+  // -------------------------------------------------------------------------------------------------------- rows
+
+  protected override beforeRefresh(): void {
+    super.beforeRefresh();
+    this.swipeList.hideSwipeEl();
+    this.updateIndexBar();
+  }
+
+  protected override afterRefresh(): void {
+    if (!this.rendered) return;
+    this.scroller.updateBoundary();
+    if (!this.hasScrolled) this.hideSearchBar();
+    this.fireEvent('afterrefresh', this);
+  }
+
+  protected override prepareRecord(record: R): void {
+    this.swipeList.prepare(record);
+  }
+
+  protected override onRowsDrawn(rows: readonly HTMLElement[]): void {
+    for (const row of rows) this.swipeList.drawButtons(row, this.getRecord(row) as R);
+    super.onRowsDrawn(rows);
+  }
+
+  /** The row of the first record, or of the first one in which a field is empty. */
+  getFirstNode(emptyField?: string): HTMLElement | undefined {
+    const index = this.store.records.findIndex(({ data }) => !emptyField || !data[emptyField]);
+    return index < 0 ? undefined : this.getNode(index);
+  }
+
+  /** Marks a row for a moment; with a position, the list is scrolled there first. */
+  highlightNode(index: number, position?: number): void {
+    if (typeof position === 'number') {
+      this.scroller.updateBoundary();
+      this.scroller.scrollTo({ y: position });
+      this.fireEvent('nodehighlighted', this, position, index);
+    }
+    const row = this.getNode(index);
+    row?.classList.add('fieldClicked');
+    this.later(HIGHLIGHT_TIME, () => row?.classList.remove('fieldClicked'));
+  }
+
+  /** Shows the row again by which its screen was left. */
+  highLightListEl({ activeId, byId, scrollPosition = 0 }: ActiveElement): void {
+    if (!byId) {
+      this.highlightNode(activeId as number, scrollPosition);
+      return;
+    }
+    const index = this.store.records.findIndex((record) => standsFor(record, byId, activeId ?? ''));
+    const row = this.getNode(index);
+    if (!row) return;
+    const isVisible = this.isNodeVisible(index, scrollPosition);
+    this.highlightNode(index, isVisible ? scrollPosition : Math.abs(this.getTop(row) - ROOM_ABOVE));
+  }
+
+  // --------------------------------------------------------------------------------------------------- index bar
+
+  override setGrouped(grouped: boolean): void {
+    super.setGrouped(grouped);
+    this.createIndexBar();
   }
 
   private createIndexBar(): void {
@@ -203,201 +186,6 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
     const group = groups.find(({ name }) => isFrom(name)) ?? groups.at(-1);
     const node = group?.children[0] && this.getNode(group.children[0]);
     if (node) this.scrollToNode(node);
-  }
-
-  protected override afterLayout(): void {
-    super.afterLayout();
-    const { fixedOnFocus, value, enabled, fixedHeaderHeightPadding } = this.searchFieldConfig;
-    this.rowsTop = undefined;
-    if (fixedHeaderHeightPadding) {
-      this.scroller.minHeight = this.scroller.container.clientHeight + this.floatingStrip.el.offsetHeight;
-    }
-    this.adaptToWidth();
-    this.showRows();
-    // Only at first: whoever has left the search isn't taken back.
-    if (this.search && fixedOnFocus && value !== undefined) {
-      this.searchFieldConfig = { ...this.searchFieldConfig, value: undefined };
-      this.showFullScreen(false, false, enabled !== false);
-    }
-    if (!this.hasScrolled) this.hideSearchBar();
-  }
-
-  private onResize(): void {
-    this.rowsTop = undefined;
-    this.rows.forgetPositions();
-    this.adaptToWidth();
-    this.showRows();
-  }
-
-  /** Rows have another height then, and room for more or fewer buttons. */
-  private adaptToWidth(): void {
-    const { clientWidth } = this.el;
-    if (clientWidth === this.shownWidth || clientWidth === 0) return;
-    const isFirst = this.shownWidth === 0;
-    this.shownWidth = clientWidth;
-    this.swipeList.measure();
-    if (isFirst) return;
-    this.refresh();
-    this.rows.learnHeights();
-  }
-
-  // --------------------------------------------------------------------------------------------------- scrolling
-
-  private listenToScroller(): void {
-    this.scroller.addListener({
-      scrollstart: () => {
-        this.hasScrolled = true;
-        this.hideSwipeEl();
-        this.pinned?.fade(true);
-      },
-      scroll: () => this.showRows(),
-      scrollend: () => this.onScrollEnd(),
-    });
-  }
-
-  private onScrollEnd(): void {
-    this.pinned?.fade(false);
-    if (this.displacement) {
-      const { offset } = this.scroller;
-      const distance = this.displacement;
-      this.displace(0);
-      this.scroller.setOffset({ ...offset, y: offset.y + distance });
-    }
-    if (this.searchFieldConfig.hideSearchBar && !this.grouped && !this.isShownInFullscreen) this.snapSearchBar();
-  }
-
-  protected override showRows(): void {
-    const { clientHeight } = this.scroller.container;
-    if (!this.rendered || clientHeight === 0) return;
-    const top = this.getPosition();
-    this.rows.show(top, top + clientHeight);
-    this.pinned?.update(top);
-  }
-
-  /** The upper edge of what can be seen, from the top of the rows. */
-  private getPosition(): number {
-    this.rowsTop ??= this.getTop(this.rows.el);
-    return this.scroller.getOffset().y - this.rowsTop;
-  }
-
-  private getTop(el: Element): number {
-    return el.getBoundingClientRect().top - this.scroller.el.getBoundingClientRect().top;
-  }
-
-  /** What the user looks at stays where it is when rows above it turn out to be higher or lower than expected. */
-  protected override onRowsMoved(distance: number): void {
-    const { isScrolling, offset } = this.scroller;
-    if (isScrolling) this.displace(this.displacement - distance);
-    else this.scroller.setOffset({ ...offset, y: offset.y - distance });
-  }
-
-  private displace(distance: number): void {
-    this.displacement = distance;
-    this.itemsEl.style.marginTop = distance ? `${distance}px` : '';
-    this.rowsTop = undefined;
-  }
-
-  private getHeaderHeight(): number {
-    return this.pinned ? this.rows.headerHeight : 0;
-  }
-
-  protected override getFirstVisible(): number {
-    return this.rows.rowAt(this.getPosition() + this.getHeaderHeight());
-  }
-
-  protected override revealRow(row: HTMLElement): void {
-    const { offsetStart, offsetEnd } = this.scroller.getNodeInfo(row);
-    const top = this.scroller.getOffset().y;
-    const { clientHeight } = this.scroller.container;
-    const start = offsetStart - this.getHeaderHeight();
-    if (start < top) this.scroller.scrollTo({ y: start });
-    else if (offsetEnd > top + clientHeight) this.scroller.scrollTo({ y: offsetEnd - clientHeight });
-  }
-
-  /** Scrolls so that a row stands at the top, below the heading that stays there. */
-  scrollToNode(row: HTMLElement, animate = false): void {
-    this.scroller.updateBoundary();
-    this.scroller.scrollTo({ y: this.getTop(row) - this.getHeaderHeight() }, animate);
-  }
-
-  /** Whether a row can be seen completely at a scroll position. */
-  isNodeVisible(index: number, position = 0): boolean {
-    const row = this.getNode(index);
-    return row !== undefined && this.scroller.getNodeInfo(row, position).isFullyOnScreenVisible;
-  }
-
-  /** The row of the first record, or of the first one in which a field is empty. */
-  getFirstNode(emptyField?: string): HTMLElement | undefined {
-    const index = this.store.records.findIndex(({ data }) => !emptyField || !data[emptyField]);
-    return index < 0 ? undefined : this.getNode(index);
-  }
-
-  /** The indicator of the scroll position begins below what stands above the rows. */
-  updateScrollView(): void {
-    this.scrollView.updateIndicatorStartposition({ vertical: this.floatingStrip.el.offsetHeight });
-  }
-
-  /** Marks a row for a moment; with a position, the list is scrolled there first. */
-  highlightNode(index: number, position?: number): void {
-    if (typeof position === 'number') {
-      this.scroller.updateBoundary();
-      this.scroller.scrollTo({ y: position });
-      this.fireEvent('nodehighlighted', this, position, index);
-    }
-    const row = this.getNode(index);
-    row?.classList.add('fieldClicked');
-    this.later(HIGHLIGHT_TIME, () => row?.classList.remove('fieldClicked'));
-  }
-
-  /** Shows the row again by which its screen was left. */
-  highLightListEl({ activeId, byId, scrollPosition = 0 }: ActiveElement): void {
-    if (!byId) {
-      this.highlightNode(activeId as number, scrollPosition);
-      return;
-    }
-    const index = this.store.records.findIndex((record) => standsFor(record, byId, activeId ?? ''));
-    const row = this.getNode(index);
-    if (!row) return;
-    const isVisible = this.isNodeVisible(index, scrollPosition);
-    this.highlightNode(index, isVisible ? scrollPosition : Math.abs(this.getTop(row) - ROOM_ABOVE));
-  }
-
-  // ------------------------------------------------------------------------------------------------------- rows
-
-  protected override beforeRefresh(): void {
-    this.swipeList.hideSwipeEl();
-    this.updateIndexBar();
-    this.pinned?.reset();
-  }
-
-  protected override afterRefresh(): void {
-    if (!this.rendered) return;
-    this.scroller.updateBoundary();
-    if (!this.hasScrolled) this.hideSearchBar();
-    this.fireEvent('afterrefresh', this);
-  }
-
-  protected override prepareRecord(record: R): void {
-    this.swipeList.prepare(record);
-  }
-
-  protected override onRowsDrawn(rows: readonly HTMLElement[]): void {
-    for (const row of rows) this.swipeList.drawButtons(row, this.getRecord(row) as R);
-    super.onRowsDrawn(rows);
-  }
-
-  setGrouped(grouped: boolean): void {
-    if (grouped === this.grouped) return;
-    this.grouped = grouped;
-    this.el.classList.toggle('x-list-flat', !grouped);
-    this.createHeader();
-    this.createIndexBar();
-    this.refresh();
-  }
-
-  setExtraPadding(height = 0): void {
-    this.extraPadding = height;
-    this.itemsEl.style.marginBottom = height ? `${height}px` : '';
   }
 
   // ------------------------------------------------------------------------------------------ taps and swiped rows
@@ -459,6 +247,30 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
 
   // ------------------------------------------------------------------------------------------------------ search
 
+  private createSearch(): void {
+    if (!this.hasSearchField) return;
+    this.search = new ListSearch<R>(this, this.searchFieldConfig);
+    this.placeSearchBar(this.search.bar, Boolean(this.searchFieldConfig.searchBarFixed));
+  }
+
+  /** The search bar stands next to the rows. */
+  placeSearchBar(bar: Container, fixed: boolean): void {
+    bar.owner?.detach(bar);
+    (fixed ? this.fixedStrip : this.floatingStrip).add(bar);
+    this.forgetPositions();
+  }
+
+  private openSearch(): void {
+    const { fixedOnFocus, value, enabled, fixedHeaderHeightPadding } = this.searchFieldConfig;
+    if (fixedHeaderHeightPadding) {
+      this.scroller.minHeight = this.scroller.container.clientHeight + this.floatingStrip.el.offsetHeight;
+    }
+    if (!fixedOnFocus || value === undefined) return;
+    // Only at first: whoever has left the search isn't taken back.
+    this.searchFieldConfig = { ...this.searchFieldConfig, value: undefined };
+    this.showFullScreen(false, false, enabled !== false);
+  }
+
   get searchField() {
     return this.search?.field;
   }
@@ -490,10 +302,6 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
     this.search?.search();
   }
 
-  hideTopEls(): void {
-    for (const element of [...this.fixedStrip.items, ...this.floatingStrip.items]) element.hide();
-  }
-
   /** Scrolls what stands above the rows out of view before the list is seen. */
   private hideSearchBar(): void {
     if (!this.searchFieldConfig.hideSearchBar || this.scroller.container.clientHeight === 0) return;
@@ -516,17 +324,7 @@ export class List<R extends AnyRecord = AnyRecord> extends RecordView<R> {
   }
 
   protected override onDestroy(): void {
-    const { bar } = this.search ?? {};
-    bar?.destroy();
-    // These belong to the screen, which may show them again.
-    for (const strip of [this.fixedStrip, this.bottomStrip]) strip.removeAll(false);
+    this.search?.bar.destroy();
     super.onDestroy();
-    this.scrollView.destroy();
   }
-}
-
-function createDiv(cls: string): HTMLElement {
-  const el = document.createElement('div');
-  el.className = cls;
-  return el;
 }

@@ -1,18 +1,11 @@
-import './list.css';
-import './select-box.css';
-import './standard-row.css';
-import type { ComponentEvents } from '../base/component.ts';
-import { Container } from '../base/container.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
-import { type GestureEvent, makeTappable } from '../base/gestures.ts';
-import { type Markup, type MarkupValue, markup, setContent } from '../base/markup.ts';
+import type { GestureEvent } from '../base/gestures.ts';
 import type { AnyRecord } from '../base/record.ts';
-import type { Store } from '../base/store.ts';
-import { ListRows, type RowGroup } from './list-rows.ts';
 import { type SelectionConfig, type SelectionEvents, SelectionModel } from './selection-model.ts';
+import { StoreView, type StoreViewEvents } from './store-view.ts';
 
 export interface RecordViewEvents<R extends AnyRecord = AnyRecord>
-  extends ComponentEvents,
+  extends StoreViewEvents<R>,
     Omit<SelectionEvents<R>, 'beforeselect'> {
   /** A veto ends the tap here. */
   beforeitemtap: [view: RecordView<R>, index: number, row: HTMLElement, event: GestureEvent];
@@ -21,8 +14,6 @@ export interface RecordViewEvents<R extends AnyRecord = AnyRecord>
   /** The index is the record's place in the store. With a name, a button of the row was tapped. */
   itemtap: [view: RecordView<R>, index: number, row: HTMLElement, event: GestureEvent, button?: string];
   containertap: [view: RecordView<R>, event: GestureEvent];
-  /** All rows have been drawn anew, or rows were added. */
-  refresh: [view: RecordView<R>];
 }
 
 const SELECTION_EVENTS = ['beforeselect', 'beforedeselect', 'select', 'deselect', 'selectionchange'] as const;
@@ -30,18 +21,9 @@ const NOT_SELECTABLE = '.ux-standard-list-not-selectable';
 /** Lets the eye see what was tapped before the screen changes. */
 const TAP_DELAY = 50;
 
-/** Shows the records of a store, one row each, and tells which row was tapped. */
-export class RecordView<R extends AnyRecord = AnyRecord> extends Container {
+/** Rows that can be tapped, selected and reached by keyboard. */
+export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
   declare readonly Events: RecordViewEvents<R>;
-  store!: Store<R>;
-  /** The content of a row. */
-  itemTpl!: (data: R['data'], record: R) => Markup;
-  itemCls = '';
-  /** Markup stands as it is, a text below the mark for an empty list. */
-  emptyText: MarkupValue = '';
-  /** The empty text waits until the store has been filled once. */
-  deferEmptyText = true;
-
   /** Each tap adds a row to the selection or takes it out. */
   simpleSelect = false;
   multiSelect = false;
@@ -54,169 +36,24 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends Container {
   pressedCls = 'x-item-pressed';
   /** Milliseconds before a touched row looks pressed; true is 100. */
   pressedDelay: number | boolean = true;
-  /** Of a list with more rows, only those near the visible part are drawn. */
-  drawAllUpTo = Number.POSITIVE_INFINITY;
 
-  protected rows!: ListRows;
-  /** The records as they are shown: group by group. */
-  private shown: readonly R[] = [];
-  private groups: readonly RowGroup[] = [];
-  private places?: Map<R, number>;
   private selection?: SelectionModel<R>;
   private pressed?: HTMLElement;
   private readonly pressing = new DelayedTask();
-  private emptyEl?: HTMLElement;
   private activeRecord?: R;
 
   protected override initComponent(): void {
     super.initComponent();
-    const parent = this.createItemsEl();
-    const el = document.createElement('div');
-    el.className = 'x-list-rows';
-    el.setAttribute('role', 'grid');
-    if (this.ariaLabel) el.ariaLabel = this.ariaLabel;
+    const { el } = this.rows;
     if (this.canSelect() && (this.simpleSelect || this.multiSelect)) el.ariaMultiSelectable = 'true';
-    parent.append(el);
-    this.rows = new ListRows(el, {
-      drawRow: (index, group) => this.drawRow(index, group),
-      onDraw: (rows) => this.onRowsDrawn(rows),
-      onMove: (distance) => this.onRowsMoved(distance),
-      headerCls: this.getHeaderCls(),
-      drawAllUpTo: this.drawAllUpTo,
-    });
-    this.listenToTaps(parent);
+    this.listenToTaps(el.parentElement as HTMLElement);
     this.listenToKeys(el);
     this.own(() => this.pressing.cancel());
-    this.bindStore(this.store);
-    this.updateRows(0);
   }
 
-  /** The element that holds the rows. */
-  protected createItemsEl(): HTMLElement {
-    return this.el;
-  }
-
-  protected getHeaderCls(): string {
-    return '';
-  }
-
-  private bindStore(store: Store<R>): void {
-    this.listenTo(store, 'datachanged', () => this.onDataChanged());
-    this.listenTo(store, 'update', (_store, record) => this.redrawRecord(record as R));
-  }
-
-  private onDataChanged(): void {
-    this.deferEmptyText = false;
-    const before = this.shown;
+  protected override onDataChanged(): void {
     this.selection?.clearSelections((record) => !this.store.has(record));
-    const isLonger = this.store.getCount() > before.length && before.length > 0;
-    this.updateRows(isLonger ? before.length : 0);
-  }
-
-  // ------------------------------------------------------------------------------------------------------ rows
-
-  /** Draws everything anew. */
-  refresh(): void {
-    this.updateRows(0);
-  }
-
-  /** Reads the store again. Rows that `kept` counts stay as they are if they are still the same ones. */
-  private updateRows(kept: number): void {
-    const { shown, groups } = this;
-    this.readStore();
-    const isKept =
-      kept > 0 &&
-      shown.every((record, index) => record === this.shown[index]) &&
-      groups.every(({ heading, start }, index) => isSameHeading({ heading, start }, this.groups[index]));
-    this.places = undefined;
-    this.beforeRefresh();
-    this.rows.el.setAttribute('aria-rowcount', String(this.shown.length));
-    this.rows.reset(this.shown.length, this.groups, isKept ? kept : 0);
-    this.showEmptyText(this.shown.length === 0 && !this.deferEmptyText);
-    this.showRows();
-    this.afterRefresh();
-    this.fireEvent('refresh', this);
-  }
-
-  private readStore(): void {
-    if (!this.isGrouped()) {
-      this.shown = this.store.records;
-      this.groups = [];
-      return;
-    }
-    const groups = this.store.getGroups();
-    this.shown = groups.flatMap(({ children }) => children);
-    let start = 0;
-    this.groups = groups.map(({ id, name, children }) => {
-      const group = { id: id ?? toGroupId(String(name)), heading: name, start, end: start + children.length };
-      start = group.end;
-      return group;
-    });
-  }
-
-  protected isGrouped(): boolean {
-    return false;
-  }
-
-  protected beforeRefresh(): void {}
-
-  protected afterRefresh(): void {}
-
-  /** Sees to it that the rows stand which can be seen. */
-  protected showRows(): void {
-    this.rows.show(0, 0);
-  }
-
-  protected onRowsMoved(_distance: number): void {}
-
-  private showEmptyText(visible: boolean): void {
-    this.emptyEl?.remove();
-    this.emptyEl = undefined;
-    if (!visible || !this.emptyText) return;
-    this.emptyEl = document.createElement('div');
-    this.emptyEl.className = typeof this.emptyText === 'string' ? 'emptyTextInList' : '';
-    setContent(this.emptyEl, this.emptyText);
-    this.rows.el.after(this.emptyEl);
-  }
-
-  private drawRow(index: number, group?: RowGroup): Markup {
-    const record = this.shown[index] as R;
-    this.prepareRecord(record);
-    const classes = [this.itemCls, this.isSelected(record) && this.selectedItemCls];
-    if (this.selection?.isItemLocked(record)) classes.push(this.lockedItemCls);
-    if ((index - (group?.start ?? 0)) % 2 === 0) classes.push('odd');
-    if (index === (group?.end ?? this.shown.length) - 1) classes.push('noBorder');
-    const cls = classes.filter(Boolean).join(' ');
-    const selected = this.canSelect() && markup` aria-selected="${String(this.isSelected(record))}"`;
-    return markup`<div class="x-list-item ${cls}" role="row" tabindex="-1" aria-rowindex="${index + 1}"${selected}><div class="x-list-item-body" role="gridcell">${this.itemTpl(record.data, record)}</div></div>`;
-  }
-
-  protected prepareRecord(_record: R): void {}
-
-  protected onRowsDrawn(rows: readonly HTMLElement[]): void {
-    for (const row of rows) {
-      for (const button of row.getElementsByClassName('ux-list-button')) makeTappable(button as HTMLElement);
-    }
-  }
-
-  private redrawRecord(record: R): void {
-    this.rows.redrawRow(this.getPlace(record));
-  }
-
-  private getPlace(record: R): number {
-    this.places ??= new Map(this.shown.map((entry, index) => [entry, index]));
-    return this.places.get(record) ?? -1;
-  }
-
-  /** The row of a record, or of a place in the store. */
-  getNode(target: R | number): HTMLElement | undefined {
-    const record = typeof target === 'number' ? this.store.getAt(target) : target;
-    return record && this.rows.getRow(this.getPlace(record));
-  }
-
-  /** The record of a row, or of any element in it. */
-  getRecord(element: Element): R | undefined {
-    return this.shown[Number(element.closest('.x-list-item')?.getAttribute('aria-rowindex')) - 1];
+    super.onDataChanged();
   }
 
   // ------------------------------------------------------------------------------------------------- selection
@@ -273,6 +110,12 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends Container {
     const isSelected = record !== undefined && this.isSelected(record);
     if (this.selectedItemCls) row.classList.toggle(this.selectedItemCls, isSelected);
     row.setAttribute('aria-selected', String(isSelected));
+  }
+
+  protected override describeRecord(record: R): { cls: string; selected?: boolean } {
+    const selected = this.isSelected(record);
+    const marks = [selected && this.selectedItemCls, this.selection?.isItemLocked(record) && this.lockedItemCls];
+    return { cls: marks.filter(Boolean).join(' '), selected: this.canSelect() ? selected : undefined };
   }
 
   private isSelected(record: R): boolean {
@@ -436,14 +279,4 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends Container {
 
 function isNotSelectable(row: HTMLElement): boolean {
   return row.matches(NOT_SELECTABLE) || row.querySelector(NOT_SELECTABLE) !== null;
-}
-
-function toGroupId(heading: string): string {
-  return heading.toLowerCase().replaceAll(' ', '-');
-}
-
-type Heading = Pick<RowGroup, 'heading' | 'start'>;
-
-function isSameHeading(first: Heading, second: Heading | undefined): boolean {
-  return String(first.heading) === String(second?.heading) && first.start === second?.start;
 }

@@ -1,13 +1,17 @@
 import { Button } from '../../src/base/button.ts';
 import { holdClock } from '../../src/base/clock.ts';
 import { Container } from '../../src/base/container.ts';
+import { dispatch } from '../../src/base/registry.ts';
+import { registerFake } from '../../src/base/registry-fake.ts';
+import { getView } from '../../src/base/views.ts';
 import { Calendar } from '../../src/components/calendar/calendar.ts';
 import { CalendarPickerField } from '../../src/components/calendar/calendar-picker-field.ts';
 import { TimePicker } from '../../src/components/calendar/time-picker.ts';
-import { ViewSheetColorPicker } from '../../src/components/color-sheet.ts';
+import '../../src/components/color-sheet.ts';
 import { CurrencyField } from '../../src/components/currency-field.ts';
 import { App } from '../../src/core/app.ts';
 import { AppCodes } from '../../src/core/codes.ts';
+import '../../src/shell/row-selection.ts';
 import { ItemStoreBooking } from '../../src/model/booking-store.ts';
 import { FieldSet } from '../../src/toolkit/field-set.ts';
 import type { Stage } from '../stage.ts';
@@ -15,6 +19,12 @@ import type { Stage } from '../stage.ts';
 /** Days and times, money and colours. `&many` fills the calendar with bookings. */
 export default ({ show, log }: Stage): void => {
   holdClock(day(11, 9, 41));
+  registerFake('controllerViews', {
+    showView: ({ view, config }) =>
+      void getView(view)
+        ?.create(config as object)
+        .show(),
+  });
   const fields = ['From', 'To'].map((label) => CalendarPickerField.create({ label, format: 'd.m.y, H:i' }));
   const calendar = Calendar.create({ height: 313, minDate: day(11) });
   const choose = (from: Date, to: Date): void => {
@@ -61,7 +71,12 @@ export default ({ show, log }: Stage): void => {
 
   const openColors = (): void => {
     const viewConfig = { title: 'Background colour', callback: (color: string) => log('colour', color) };
-    ViewSheetColorPicker.create({ viewConfig }).show();
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: 'panelSheetColorPicker',
+      config: { viewConfig },
+    });
   };
   show('A colour', Button.create({ text: 'Open', handler: openColors }));
 };

@@ -1,8 +1,13 @@
 import { markup } from '../../src/base/markup.ts';
 import { type DataOf, DataRecord, textField, valueField } from '../../src/base/record.ts';
-import { Store } from '../../src/base/store.ts';
+import { isRegistered } from '../../src/base/registry.ts';
+import { registerFake } from '../../src/base/registry-fake.ts';
 import type { SwipeButton } from '../../src/model/list-records.ts';
-import { List } from '../../src/toolkit/list.ts';
+import { PagedStore } from '../../src/model/paged-store.ts';
+import { OptionSheet } from '../../src/shell/option-sheet.ts';
+import { List, type ListPlugin } from '../../src/toolkit/list.ts';
+import { ListPagingPlugin } from '../../src/toolkit/list-paging.ts';
+import { PullRefreshPlugin } from '../../src/toolkit/pull-refresh.ts';
 import type { Stage } from '../stage.ts';
 
 const fields = {
@@ -16,7 +21,7 @@ class Row extends DataRecord<DataOf<typeof fields>> {
   static override readonly fields = fields;
 }
 
-class RowStore extends Store<Row> {
+class RowStore extends PagedStore<Row> {
   override model = Row;
 
   override getGroupString({ data }: Row): string {
@@ -28,19 +33,30 @@ const NAMES = 'Anna Ben Carla David Emil Fritz Greta Hanna Ida Jonas Klara Lena 
 
 /**
  * A list of `&rows=10000`. `&plain` leaves everything but the rows out; the time from its creation to its first frame
- * is the measure "list" of `performance`.
+ * is the measure "list" of `performance`. `&paging=tap` or `&paging=auto` shows 25 rows at a time, `&select=one` or
+ * `&select=many` lets rows be chosen, `&fullscreen` opens the search on the whole page, `&hide` begins below the
+ * search bar.
  */
 export default ({ el, log }: Stage): void => {
   const query = new URLSearchParams(location.search);
   const isPlain = query.has('plain');
   const store = RowStore.create({ sorters: isPlain ? [] : [{ property: 'name' }] });
-  store.loadRecords(createRows(Number(query.get('rows') ?? 200), isPlain));
+  const rows = createRows(Number(query.get('rows') ?? 200), isPlain);
+  const paging = query.get('paging');
+  const plugins: ListPlugin[] = isPlain ? [] : [createPullRefresh()];
+  if (paging) plugins.push(new ListPagingPlugin({ autoPaging: paging === 'auto', showItems: 25 }));
+  store.initData(undefined, rows);
+  if (!isRegistered('controllerViews')) {
+    registerFake('controllerViews', { showOptionSheet: ({ config }) => OptionSheet.create(config).show() });
+  }
 
   const start = performance.now();
   const list = List.create<List<Row>>({
     store,
     cls: 'ux-list ux-standard-list',
     emptyText: 'Nobody there',
+    deferEmptyText: false,
+    plugins,
     grouped: !isPlain,
     indexBar: !isPlain,
     hasSearchField: !isPlain,
@@ -59,9 +75,21 @@ export default ({ el, log }: Stage): void => {
     },
   });
   list.render(el);
+  if (paging) store.initData(undefined, rows);
   requestAnimationFrame(() => setTimeout(() => performance.measure('list', { start })));
   Object.assign(globalThis, { list });
 };
+
+function createPullRefresh(): PullRefreshPlugin {
+  return new PullRefreshPlugin({
+    refreshFn(done, plugin) {
+      setTimeout(() => {
+        plugin.updateRefreshDate(new Date().toLocaleTimeString());
+        done();
+      }, 1500);
+    },
+  });
+}
 
 function createRows(count: number, isPlain: boolean): object[] {
   const names = NAMES.split(' ');

@@ -7,6 +7,7 @@ import { MapWidget } from '../../src/components/map/map-widget.ts';
 import { PositionPicker } from '../../src/components/map/position-picker.ts';
 import { StillMap } from '../../src/components/map/still-map.ts';
 import { getVisibilityMap } from '../../src/components/map/visibility.ts';
+import { getVisibilityFieldSet } from '../../src/components/map/visibility-field-set.ts';
 import { App } from '../../src/core/app.ts';
 import { buildSettings } from '../../src/core/build-settings.ts';
 import { Item } from '../../src/model/item.ts';
@@ -49,7 +50,7 @@ export default ({ show, log }: Stage): void => {
   item.setConfig('isPublic', 2.5, true);
   item.addListener('configChange', (name, value) => log(name, value));
   const form = { viewName: 'workbench', viewConfig: { itemObject: item }, setActiveElement: () => {} };
-  show('Who can find an item', PositionPicker.getFieldSet(form));
+  show('Who can find an item', getVisibilityFieldSet(form));
 
   const area = PositionPicker.create({
     id: 'area',
@@ -72,6 +73,11 @@ export default ({ show, log }: Stage): void => {
   show('Things on a map', Container.create({ items: [map] }));
 };
 
+const STATISTICS = [
+  { title: 'item.statistics.item.userTotal', info: '4' },
+  { title: 'item.statistics.itemTotalBookings.total', info: '12' },
+];
+
 /** Opens the screens of the map as the client does. */
 function registerShell(): void {
   if (isRegistered('controllerViews')) return;
@@ -80,13 +86,7 @@ function registerShell(): void {
   register('controllerInstructions', { showMessages: () => {} } as never);
   register('controllerApp', {
     send: ({ callbackFunction }: { callbackFunction?: (answer: object) => void }) =>
-      callbackFunction?.({
-        success: true,
-        data: [
-          { title: 'item.statistics.item.createTime', info: '11.06.26' },
-          { title: 'item.statistics.item.userTotal', info: '4' },
-        ],
-      }),
+      void setTimeout(() => callbackFunction?.({ success: true, data: STATISTICS })),
   } as never);
   const showView = async ({ view, config }: { view: string; config: object }): Promise<void> => {
     const screen = (await loadView(view)).create(config) as Sheet;

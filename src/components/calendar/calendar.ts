@@ -76,7 +76,6 @@ export class Calendar extends Component {
 
   protected override initComponent(): void {
     super.initComponent();
-    if (this.maxDate) this.maxDate = startOfDay(this.maxDate);
     this.el.style.setProperty('--day-height', `${DAY_HEIGHT}px`);
     setContent(this.el, this.drawFrame());
     const find = (cls: string): HTMLElement => this.el.querySelector(`.${cls}`) as HTMLElement;
@@ -239,6 +238,7 @@ export class Calendar extends Component {
     const name = (month: Date): string => `${getWrittenMonth(month.getMonth())} ${month.getFullYear()}`;
     // Said aloud only when it changes.
     if (this.titleEl.textContent !== name(date)) this.titleEl.textContent = name(date);
+    this.weeks.ariaLabel = name(date);
     this.arrows[-1].ariaLabel = name(addMonths(date, -1));
     this.arrows[1].ariaLabel = name(addMonths(date, 1));
   }

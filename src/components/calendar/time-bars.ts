@@ -9,6 +9,9 @@ export interface TimeBar {
   name?: string;
 }
 
+/** A shorter part of a day has no room for a name, however wide the page is. */
+const SHORTEST_NAMED = 1 / 4;
+
 /** Draws periods over the days, a piece for each week. Styles say how high they are. */
 export function drawTimeBars(bars: readonly TimeBar[], grid: MonthGrid, cls: string): DocumentFragment {
   const time = now();
@@ -24,7 +27,7 @@ export function drawTimeBars(bars: readonly TimeBar[], grid: MonthGrid, cls: str
       piece.style.setProperty('--week', String(week));
       piece.style.left = toPercent(from);
       piece.style.width = toPercent(to - from);
-      if (name && index === 0) piece.append(createLabel(name));
+      if (name && index === 0 && to - from >= SHORTEST_NAMED) piece.append(createLabel(name));
       pieces.append(piece);
     }
   }

@@ -10,7 +10,7 @@ import type { Position } from '../../model/location.ts';
 import type { InteractiveMap } from './interactive-map.ts';
 import { createMapNote } from './map-notes.ts';
 import { getMapProvider, loadMapProvider } from './map-provider.ts';
-import { getMyPosition, getNearByLocation, type MyPositionOptions } from './my-position.ts';
+import { getMyPosition, getNearByLocation } from './my-position.ts';
 
 export interface MapViewEvents extends ComponentEvents {
   /** The map is there and can be drawn on. */
@@ -37,6 +37,8 @@ export class MapView extends Container {
   /** Where the map was moved to last. */
   activePosition?: Position;
 
+  /** For the subclass to place. */
+  protected locateButton!: Button;
   private readonly canvas = document.createElement('div');
   private note?: HTMLElement;
   /** As far as is known. */
@@ -47,6 +49,7 @@ export class MapView extends Container {
     this.canvas.ariaLabel = text('app.intro.story.page2.textMap');
     this.canvas.setAttribute('role', 'application');
     this.el.append(this.canvas);
+    this.locateButton = this.createLocateButton();
     super.initComponent();
     this.listenTo(App, 'googleInitialized', () => void this.enableGoogleMaps());
     this.listenTo(App, 'offline', () => void this.enableGoogleMaps());
@@ -115,23 +118,27 @@ export class MapView extends Container {
     this.map?.setZoom(zoom);
   }
 
-  /** Moves to where the user is, when that is known. */
-  protected locate(ask: MyPositionOptions['ask'], onEnd?: () => void): void {
+  /** Moves to where the user is, when that can be found out. */
+  centerMap(ask: boolean): void {
+    const { locateButton } = this;
+    locateButton.addCls('rotate');
+    locateButton.disable();
     const callback = (position: Position | false): void => {
       if (this.isDestroyed) return;
+      locateButton.removeCls('rotate');
+      locateButton.enable();
       if (position) this.setLocation(position);
-      onEnd?.();
     };
     getMyPosition({ callback, ask, report: true });
   }
 
-  protected createLocateButton(handler: () => void): Button {
+  private createLocateButton(): Button {
     return Button.create({
       cls: 'mapButton',
       ariaLabel: text('app.demo.viewItemLocation2.title'),
       icon: getAppURL(`${App.config.resourcePath}images/Button_locate.png`, { resource: true }),
       iconMask: true,
-      handler,
+      handler: () => this.centerMap(true),
     });
   }
 }

@@ -53,7 +53,7 @@ export class MapWidget extends MapView {
     this.add(
       Container.create({
         cls: 'floatingButtons icons noBackDrop',
-        items: [this.createLocateButton(() => this.centerMap(true))],
+        items: [this.locateButton],
       }),
     );
     if (this.markers) this.setMarkers(this.markers);
@@ -63,11 +63,6 @@ export class MapWidget extends MapView {
   private onDrawn(): void {
     this.mapRendered = true;
     if (this.autoHideLoading) this.hideLoadingPanel();
-  }
-
-  /** Moves to where the user is. */
-  centerMap(ask: boolean): void {
-    this.locate(ask);
   }
 
   /** For a position that is only a guess: it counts where no other one is known. */

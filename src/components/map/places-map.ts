@@ -62,7 +62,6 @@ export class PlacesMap extends MapView {
   private markers: MapMarker[] = [];
   private circles: Drawing[] = [];
   private closeButton!: Button;
-  private locateButton!: Button;
   private setButton!: Button;
   private saveButton!: Button;
   private buttons!: Container;
@@ -78,7 +77,6 @@ export class PlacesMap extends MapView {
       ariaLabel: text('back'),
       handler: () => void this.fireEvent('close'),
     });
-    this.locateButton = this.createLocateButton(() => this.onButtonLocateMePressed(true));
     this.setButton = Button.create({
       cls: 'mapWideButton',
       text: text('map.setPosition'),
@@ -111,7 +109,7 @@ export class PlacesMap extends MapView {
     this.setZoom(zoom);
     if (location) this.setLocation(location);
     if (this.map) this.drawPlaces();
-    if (centerMap) this.onButtonLocateMePressed(false);
+    if (centerMap) this.centerMap(false);
   }
 
   protected override onMapRendered(): void {
@@ -198,15 +196,9 @@ export class PlacesMap extends MapView {
     if (position) callback?.(position);
   }
 
-  private onButtonLocateMePressed(ask: boolean): void {
-    const { locateButton } = this;
-    locateButton.addCls('rotate');
-    locateButton.disable();
+  override centerMap(ask: boolean): void {
     this.setZoom(USUAL_ZOOM);
-    this.locate(ask, () => {
-      locateButton.removeCls('rotate');
-      locateButton.enable();
-    });
+    super.centerMap(ask);
   }
 
   // ------------------------------------------------------------------------------------------------------------ hints

@@ -14,12 +14,15 @@ import type { FieldSet } from '../../toolkit/field-set.ts';
 import { Panel } from '../../toolkit/panel.ts';
 import type { MapViewConfig } from './places-map.ts';
 import { PositionPicker, type PositionPickerConfig } from './position-picker.ts';
+import { getVisibilityFieldSet } from './visibility-field-set.ts';
 
 const PLACE = [47.37, 8.54] as const;
 const STEPS = [0, 0.1, 0.5, 2.5, 10, 100, -1].map((value) => ({ text: `${value} km`, value }));
 
 const showView = vi.fn();
-const send = vi.fn();
+/** The service answers a moment later. */
+const send = ({ callbackFunction }: { callbackFunction?: (answer: object) => void }) =>
+  void setTimeout(() => callbackFunction?.({ success: true, data: [] }));
 const changes = vi.fn();
 let page: Panel;
 
@@ -29,7 +32,7 @@ beforeEach(() => {
   StoreLocalStorage.removeItem('vexa.com.app.config.devicePermission');
   AppRes.load({ lang: { 'item.position.change': 'Change position' }, langCode: 1, version: 1 });
   registerFake('controllerViews', { showView });
-  registerFake('controllerApp', { send });
+  registerFake('controllerApp', { send: send as never });
   registerFake('viewport', { tabletMode: false });
 });
 afterEach(() => page.destroy());
@@ -39,10 +42,9 @@ function render(content: PositionPicker | FieldSet): void {
   page.render(document.body);
 }
 
-async function show(viewConfig: PositionPickerConfig): Promise<PositionPicker> {
+function show(viewConfig: PositionPickerConfig): PositionPicker {
   const picker = PositionPicker.create({ viewConfig });
   render(picker);
-  await until(() => expect(picker.mapInitialized).toBe(true));
   return picker;
 }
 
@@ -61,7 +63,7 @@ test.each([
   ['the whole world', { position: PLACE, radius: { options: STEPS, value: -1 } }, [true, true, false]],
   ['nothing private', { position: PLACE, radius: { options: STEPS, value: 0 } }, [false, false, false]],
 ])('shows %s', async (_name, viewConfig, expected) => {
-  await show(viewConfig);
+  show(viewConfig);
   await until(() => expect(shown(ROW, MAP, CIRCLE)).toEqual(expected));
   if (!expected[2]) return;
   const [circle, map] = [CIRCLE, MAP].map((selector) => find(selector)!.getBoundingClientRect());
@@ -70,7 +72,8 @@ test.each([
 });
 
 test('offline, the map says so and leads nowhere until the connection is back', async () => {
-  await show({ position: PLACE });
+  show({ position: PLACE });
+  await until(() => expect(isShown(MAP)).toBe(true));
   const isDisabled = (): boolean => find(MAP)!.classList.contains('x-item-disabled');
   App.config.hasConnection = false;
   App.fireEvent('offline');
@@ -82,7 +85,7 @@ test('offline, the map says so and leads nowhere until the connection is back', 
 
 test('the map opens at the place, or where the user is, and what is picked there is taken over', async () => {
   const onPositionChange = vi.fn();
-  const picker = await show({ onPositionChange, mapOptions: { centerMap: true } });
+  const picker = show({ onPositionChange, mapOptions: { centerMap: true } });
   const open = async (): Promise<MapViewConfig> => {
     showView.mockClear();
     await userEvent.click(find(ROW)!);
@@ -96,7 +99,8 @@ test('the map opens at the place, or where the user is, and what is picked there
   const place = new Position(...PLACE);
   first.callback!(place);
   expect(onPositionChange).toHaveBeenCalledExactlyOnceWith(place, undefined);
-  expect([picker.getPosition(), isShown(MAP)]).toEqual([place, true]);
+  expect(picker.getPosition()).toBe(place);
+  await until(() => expect(isShown(MAP)).toBe(true));
   expect(await open()).toMatchObject({
     centerMap: false,
     location: place,
@@ -111,7 +115,7 @@ async function showItem(config: Record<string, unknown>, onRadius?: (radius: num
   for (const [name, value] of Object.entries(config)) item.setConfig(name, value, true);
   item.addListener('configChange', changes);
   const form = { viewName: 'form', viewConfig: { itemObject: item }, setActiveElement() {} };
-  render(PositionPicker.getFieldSet(form, onRadius));
+  render(getVisibilityFieldSet(form, onRadius));
   await until(() => expect(isShown('.x-thumb')).toBe(true));
   return item;
 }

@@ -2,22 +2,20 @@ import './position-picker.css';
 import type { PanelLifecycle, ViewConfig } from '../../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../../base/registry.ts';
 import { App } from '../../core/app.ts';
-import { text, textMarkup } from '../../core/texts.ts';
+import { text } from '../../core/texts.ts';
 import type { Item } from '../../model/item.ts';
 import { Position } from '../../model/location.ts';
-import { FieldSet } from '../../toolkit/field-set.ts';
 import { TextFieldOption } from '../../toolkit/option-row.ts';
 import { Panel } from '../../toolkit/panel.ts';
 import { SelectField } from '../../toolkit/select-field.ts';
 import { Slider } from '../../toolkit/slider.ts';
 import { HeaderElement } from '../header-element.ts';
-import { ItemIcon } from '../item-icon.ts';
 import { ItemPromotionsSettings } from '../item-promotions-settings.ts';
 import { getLocationObject, getMapLinkSize } from './geo.ts';
+import { MapIcon } from './map-icon.ts';
 import { getMyPosition, getNearByLocation } from './my-position.ts';
 import type { MapViewConfig } from './places-map.ts';
-import { StillMap } from './still-map.ts';
-import { getIndexFromRadiusModel, getVisibilityMap, PRIVATE, type RadiusStep, UNIVERSAL } from './visibility.ts';
+import { getIndexFromRadiusModel, PRIVATE, type RadiusStep, UNIVERSAL } from './visibility.ts';
 
 export interface PositionPickerConfig extends ViewConfig {
   /** Of the row that leads to the map. */
@@ -43,7 +41,7 @@ export interface PositionPickerConfig extends ViewConfig {
 }
 
 /** A screen that edits an item. */
-type ItemForm = Pick<PanelLifecycle, 'viewName' | 'viewConfig' | 'setActiveElement'>;
+export type ItemForm = Pick<PanelLifecycle, 'viewName' | 'viewConfig' | 'setActiveElement'>;
 
 const PREVIEW_HEIGHT = 200;
 const USUAL_ZOOM = 15;
@@ -64,13 +62,13 @@ export class PositionPicker extends Panel {
   /** Runs before the map opens. */
   onBeforeShow?: (picker: this) => void;
 
+  slider?: Slider;
+  promotion?: ItemPromotionsSettings;
   private changeRow!: TextFieldOption;
-  private preview!: ItemIcon;
-  private stillMap!: StillMap;
-  private slider?: Slider;
+  private preview!: MapIcon;
   private select?: SelectField;
-  private promotion?: ItemPromotionsSettings;
   private statistics?: HeaderElement;
+  private hasStatistics = false;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -83,8 +81,9 @@ export class PositionPicker extends Panel {
     this.listenTo(App, 'googleInitialized', () => this.renderMap());
     this.listenTo(App, 'online', () => this.renderMap());
     this.listenTo(App, 'offline', () => this.renderMap());
+    // The row has the width of the block, and a height that doesn't follow from the map's.
     const observer = new ResizeObserver(() => this.onViewReady());
-    observer.observe(this.el);
+    observer.observe(this.changeRow.el);
     this.own(() => observer.disconnect());
     if (autoPosition && !this.position) this.findPosition();
   }
@@ -93,19 +92,19 @@ export class PositionPicker extends Panel {
 
   private buildItems(): void {
     const { label = text('item.position.change'), radiusSlider, infoElement, promotion } = this.viewConfig;
-    const isHidden = !this.hasRadius();
     this.changeRow = TextFieldOption.create({
       label,
       hasNarrow: true,
       hidden: this.radius === PRIVATE,
       handler: () => this.showMap(),
     });
-    this.add(this.changeRow, this.createPreview(label));
+    this.preview = MapIcon.create({ ariaLabel: label, hidden: true, clickFunction: () => this.showMap() });
+    this.add(this.changeRow, this.preview);
     if (radiusSlider) this.addDocked(this.createSlider());
     else this.add(this.createSelect());
     if (promotion) {
       this.promotion = this.createPromotion(promotion.scope);
-      this.promotion.setVisible(!isHidden);
+      this.promotion.setVisible(this.hasRadius());
       this.add(this.promotion);
     }
     if (infoElement) {
@@ -113,27 +112,18 @@ export class PositionPicker extends Panel {
         title: text('item.edit.statistics'),
         orient: 'vertical',
         infoFromUrl: infoElement,
-        hidden: isHidden,
-        listeners: { onload: () => this.doComponentLayout() },
+        hidden: true,
+        listeners: { onload: () => this.onStatistics() },
       });
       this.add(this.statistics);
     }
   }
 
-  private createPreview(label: string): ItemIcon {
-    this.stillMap = StillMap.create();
-    this.preview = ItemIcon.create({
-      cls: 'itemLocationMap',
-      ariaLabel: label,
-      border: true,
-      textOver: false,
-      pressedDelay: 250,
-      hidden: true,
-      clickFunction: () => this.showMap(),
-    });
-    this.preview.el.querySelector('.iconFrame')?.prepend(this.stillMap.el);
-    this.own(() => this.stillMap.destroy());
-    return this.preview;
+  /** Without an answer, there is nothing to head. */
+  private onStatistics(): void {
+    this.hasStatistics = true;
+    this.statistics?.setVisible(this.hasRadius());
+    this.doComponentLayout();
   }
 
   private createSlider(): Slider {
@@ -264,7 +254,7 @@ export class PositionPicker extends Panel {
     const isPrivate = radius === PRIVATE;
     this.changeRow.setVisible(!isPrivate);
     this.promotion?.setVisible(!isPrivate);
-    this.statistics?.setVisible(!isPrivate);
+    this.statistics?.setVisible(!isPrivate && this.hasStatistics);
     if (isPrivate) {
       this.preview.hide();
       this.promotion?.checkboxPromote.setValue(0);
@@ -300,12 +290,13 @@ export class PositionPicker extends Panel {
   renderMap(): void {
     const { position, radius, viewConfig } = this;
     if (this.isDestroyed || !this.mapInitialized || radius === PRIVATE) return;
-    if (!position && !viewConfig.defaultLocation) return;
-    this.preview.show();
+    const hasPlace = position !== undefined || viewConfig.defaultLocation === true;
+    this.preview.setVisible(hasPlace);
+    if (!hasPlace) return;
     if (App.config.hasConnection) this.enableGoolgeMaps();
     else this.disableGoogleMaps();
     const hasCircle = typeof radius === 'number' && radius > 0;
-    this.stillMap.setPicture({
+    this.preview.map.setPicture({
       location: position ?? getNearByLocation(),
       circle: hasCircle ? radius : 0,
       zoom: hasCircle ? undefined : radius === UNIVERSAL ? WORLD_ZOOM : USUAL_ZOOM,
@@ -313,7 +304,7 @@ export class PositionPicker extends Panel {
   }
 
   enableGoolgeMaps(): void {
-    this.preview.enable();
+    this.preview.setDisabled(this.disabled);
   }
 
   /** The picture says by itself that it is offline. */
@@ -321,54 +312,9 @@ export class PositionPicker extends Panel {
     this.preview.disable();
   }
 
-  // ------------------------------------------------------------------------------------------------- for forms of an item
-
-  /** The field set with which an item is made visible to others. The callback hears of another radius. */
-  static getFieldSet(screen: ItemForm, callback?: (radius: number) => void): FieldSet {
-    const item: Item = screen.viewConfig.itemObject;
-    const warning = item.getConfig('adminInfoVisibility');
-    const { itemCode } = item;
-    const picker = PositionPicker.create({
-      viewConfig: {
-        label: text('item.position.change'),
-        radiusSlider: true,
-        autoPosition: true,
-        promotion: { scope: screen },
-        position: item.getConfig('itemLocation'),
-        radius: { options: getVisibilityMap(), value: Number(item.getConfig('isPublic')) },
-        infoElement: itemCode ? { url: 'itemData', params: { action: 'itemStatistics', ic: itemCode } } : undefined,
-        mapOptions: { centerMap: true },
-        onPositionChange: (position, automatic) =>
-          item.setConfig('itemLocation', [position.lat(), position.lng()], automatic),
-        onRadiusChange: (radius) => {
-          item.setConfig('isPublic', radius);
-          callback?.(radius);
-        },
-      },
-    });
-    return FieldSet.create({
-      cls: `fieldsetVisibility ${warning ? 'x-field-warning' : ''}`,
-      title: text('item.edit.visibility'),
-      instructions: warning && textMarkup(warning),
-      questionMark: () => picker.explain(),
-      items: [picker],
-    });
-  }
-
-  private explain(): void {
-    const hint = (title: string, msg: string, el?: Slider | ItemPromotionsSettings) => ({
-      title: { text: textMarkup(title) },
-      text: textMarkup(msg),
-      showByEl: el,
-    });
-    dispatch({
-      controller: 'controllerInstructions',
-      action: 'showMessages',
-      messages: [
-        hint('item.edit.visibility', 'visibility.text', this.slider),
-        hint('ad.title', 'item.form.public.ads.info', this.promotion),
-      ],
-      defaults: { highlight: 'box', ui: 'confirm' },
-    });
+  override setDisabled(disabled: boolean): void {
+    super.setDisabled(disabled);
+    this.slider?.setDisabled(disabled);
+    this.preview?.setDisabled(disabled || !App.config.hasConnection);
   }
 }

@@ -14,26 +14,13 @@ export class ItemPictureCard extends Container {
   onPicture?: (picture: ImageClass) => void;
   /** The user wants this to be the main picture. */
   onMain?: () => void;
+  private icon!: ItemIcon;
   private mainField?: RadioField;
 
   protected override initComponent(): void {
     super.initComponent();
-    this.setPicture(this.picture);
-  }
-
-  /** Shows another picture, or none. */
-  setPicture(picture?: ImageClass): void {
-    this.picture = picture;
-    this.removeAll();
-    this.add(this.createIcon());
-    this.mainField = picture && this.onMain ? this.createMainField() : undefined;
-    if (this.mainField) this.add(this.mainField);
-  }
-
-  private createIcon(): ItemIcon {
     const { picture, onPicture } = this;
-    return ItemIcon.create({
-      image: picture,
+    this.icon = ItemIcon.create({
       size: { width: '', height: '' },
       border: true,
       isEdit: onPicture !== undefined,
@@ -41,15 +28,27 @@ export class ItemPictureCard extends Container {
       clickFunction: onPicture && device.deviceReady ? () => this.choosePicture() : undefined,
       listeners: { change: (chosen) => chosen instanceof ImageClass && onPicture?.(chosen) },
     });
+    this.add(this.icon);
+    if (this.onMain) this.addMainField(this.onMain);
+    this.setPicture(picture);
   }
 
-  private createMainField(): RadioField {
-    return RadioField.create({
+  private addMainField(check: () => void): void {
+    this.mainField = RadioField.create({
       name: 'displayPic',
       cls: 'displayPictureSelection',
       label: text('item.picture.select.mainPicture'),
-      listeners: { check: () => this.onMain?.() },
+      listeners: { check },
     });
+    this.add(this.mainField);
+  }
+
+  /** Shows another picture, or none. */
+  setPicture(picture?: ImageClass): void {
+    this.picture = picture;
+    this.icon.setImage(picture, true);
+    // Without a picture there is nothing to choose, but the row keeps its place.
+    this.mainField?.el.classList.toggle('x-hidden-visibility', !picture);
   }
 
   /** Shows whether this is the main picture. */

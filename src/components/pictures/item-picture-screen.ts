@@ -64,8 +64,9 @@ export class ViewPicture extends Carousel {
     const { itemObject, userObject, disabled } = this.viewConfig;
     if (!itemObject) return [ItemPictureCard.create({ picture: ImageClass.from(userObject?.getPicture(true)) })];
     if (!disabled) return PLACES.map((pictureId) => this.createPlace(itemObject, pictureId));
-    const pictures = itemObject.getPictures() ?? [];
-    return pictures.map(({ reference }) => ItemPictureCard.create({ picture: reference }));
+    const places = PLACES.filter((pictureId) => getPicture(itemObject, pictureId));
+    if (places.length === 0) return [ItemPictureCard.create()];
+    return places.map((pictureId) => ItemPictureCard.create({ picture: getPicture(itemObject, pictureId) }));
   }
 
   private createPlace(item: Item, pictureId: number): ItemPictureCard {

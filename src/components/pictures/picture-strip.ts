@@ -116,6 +116,11 @@ export class PictureLib extends TextFieldOption {
     });
   }
 
+  override markRendered(): void {
+    for (const tile of this.tiles) tile.markRendered();
+    super.markRendered();
+  }
+
   protected override onDestroy(): void {
     for (const tile of this.tiles) tile.destroy();
     super.onDestroy();

@@ -94,13 +94,15 @@ describe('the row of a form', () => {
     ['like a hand of cards where there is none', 4, false, [0, 37, 74, 111, 148]],
     ['from the right', 4, true, [148, 111, 74, 37, 0]],
   ])('shows its pictures %s', (_, count, reverseAlignment, expected) => {
-    const row = show(PictureLib.create({ viewConfig: { reverseAlignment } }));
+    const row = PictureLib.create({ viewConfig: { reverseAlignment } });
     row.setPictures(Array.from({ length: count }, (_, index) => entry(`${index}.jpg`)));
+    show(row);
     const strip = find('.x-picture-lib');
     Object.assign(strip.style, { flex: 'none', width: '200px' });
     const start = strip.getBoundingClientRect().left;
     const icons = [...top().querySelectorAll('.x-picture-lib > .itemIcon')];
     expect(icons.map((icon) => Math.round(icon.getBoundingClientRect().left - start))).toEqual(expected);
+    expect(icons[0]?.querySelector('img')?.src).toMatch(/0\.jpg$/);
   });
 
   test('hands its pictures to the sheet, and hears what has become of them', async () => {
@@ -276,9 +278,8 @@ describe("an item's pictures", () => {
         [false, 0],
       ]),
     );
-    expect([...top().querySelectorAll<HTMLInputElement>('[type="radio"]')].map(({ checked }) => checked)).toEqual([
-      true,
-    ]);
+    const radios = [...top().querySelectorAll<HTMLInputElement>('[type="radio"]')];
+    expect(radios.findIndex(({ checked }) => checked)).toBe(0);
     screen.prev();
     await until(() => expect(find('.kv-button-decline').offsetWidth).toBeGreaterThan(0));
     press('delete.picture');

@@ -54,6 +54,9 @@ test('each file lands on its entry, in whatever order the answers come', async (
   await vi.waitFor(() => expect(callback).toHaveBeenCalledOnce());
   const added = ['a', 'b'].map((name) => ({ picCode: undefined, reference: `temp-${name}`, status: 'new' }));
   expect(callback).toHaveBeenCalledWith([{ picCode: 1, reference: 'x.jpg', status: 'deleted' }, ...added], added);
+  // The form could not be saved, and is sent once more.
+  wait();
+  expect(callback.mock.calls[1]).toEqual(callback.mock.calls[0]);
 });
 
 test('after a failure the user is told once, and saving again sends only what is missing', async () => {

@@ -45,7 +45,7 @@ export class TemporaryUploads extends Observable<UploadEvents> {
     this.sendNewPictures();
   }
 
-  /** Calls back when every new picture is with the service. Those that have failed before are sent again. */
+  /** Calls back when every new picture is with the service. Those that have failed before are sent again, the others not. */
   waitForPictureUpload(waiting: Waiting): void {
     this.waiting = waiting;
     this.sendNewPictures();
@@ -116,7 +116,6 @@ export class TemporaryUploads extends Observable<UploadEvents> {
     }
     const changed = this.uploadPicturesInProgress.filter(({ status }) => status !== 'saved');
     const changes = changed.map(({ picCode, uploadId, status }) => ({ picCode, reference: uploadId, status }));
-    this.uploadPicturesInProgress = [];
     waiting.callback(
       changes,
       changes.filter(({ status }) => status === 'new'),

@@ -1,4 +1,3 @@
-import type { UserConfiguration } from '../../core/app.ts';
 import { App } from '../../core/app.ts';
 import type { MessagesEntry, SyncEnvelope, UserConfig, UsersEntry } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
@@ -30,7 +29,7 @@ export function accountResponse(answer: ClientAnswer): ClientAnswer {
 }
 
 function createUserConfig(): UserConfig {
-  const configuration: Partial<UserConfig> & UserConfiguration = {
+  const configuration: Partial<UserConfig> = {
     userCode: ME,
     ...getPerson(ME),
     email: App.config.previewAccountEmails[0] ?? '',

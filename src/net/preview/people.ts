@@ -1,4 +1,4 @@
-import type { PreviewUserPicture } from '../../core/preview-pictures.ts';
+import { type PreviewUserPicture, previewUser } from '../../core/preview-pictures.ts';
 import type { MemberEntry, UserEntry } from '../../core/protocol.ts';
 
 interface Person {
@@ -14,9 +14,9 @@ const ruth: Person = { name: 'Ruth', picture: 'itemPicture___20130318203140.jpg'
 
 /** Some have two accounts. */
 const people = {
-  [ME]: { name: 'Tom', picture: 'itemPicture___20130318205759.jpg' },
+  [ME]: previewUser,
   178: { name: 'Noor', picture: 'itemPicture___20130318203648.jpg' },
-  195: { name: 'Tom', picture: 'itemPicture___20130318203521.jpg' },
+  195: { name: 'Paul', picture: 'itemPicture___20130318203521.jpg' },
   48: { name: 'Yuki Tanaka', picture: 'itemPicture___20130318203355.jpg' },
   196: ruth,
   347: ruth,

@@ -1,0 +1,117 @@
+import './event-summary.css';
+import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
+import { InlineInfo } from '../components/inline-info.ts';
+import { App } from '../core/app.ts';
+import {
+  durationInHours,
+  formatDate,
+  getNiceTime,
+  getSimpleTime,
+  getWrittenDay,
+  isToday,
+  isTomorrow,
+  isWithinNextSecond,
+} from '../core/dates.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { prepareTextForPrinting, text } from '../core/texts.ts';
+import type { BookedTime, ChatEvent } from '../model/chat-event.ts';
+import type { Item } from '../model/item.ts';
+
+type EventOf<Kind> = Extract<ChatEvent, { kind: Kind }>;
+
+const PLAIN = {
+  payOffRequest: 'item.cost.transer.title',
+  balance: 'message.item.title.costs.balanced',
+  location: 'item.chat.location.changed',
+  comment: 'item.chat.entry.noteChat.added.subject',
+  picture: 'item.chat.picture',
+};
+
+/** What happened in an item, in one line. Nothing where there are no words for it. */
+export function summarizeEvent(event: ChatEvent, item: Item): MarkupValue {
+  switch (event.kind) {
+    case 'booking':
+      return summarizeBooking(event, item);
+    case 'costs':
+      return summarizeCosts(event, item);
+    case 'movement':
+      return summarizeMovement(event, item);
+    case 'newPeriod':
+      return text(`message.item.title.${event.of === 'movement' ? movementKey(item) : event.of}.balance.added`);
+    case 'note':
+      return event.status && text(`item.chat.entry.note.${event.status}.subject`);
+    default:
+      return text(PLAIN[event.kind]);
+  }
+}
+
+function summarizeBooking({ status, newObject, oldObject }: EventOf<'booking'>, item: Item): Markup {
+  const { fromDate, toDate, info } = newObject;
+  const isByDay = Number(item.getConfig('isBooking24h')) === 1;
+  const isNewLength = status === 'added' || (oldObject && sharedHours(oldObject) !== sharedHours(newObject));
+  const length = isNewLength && markup`<span class="eventLength">(${writeLength(fromDate, toDate, isByDay)})</span> `;
+  const start = isByDay ? writeDay(fromDate) : `${writeDay(fromDate)} ${formatDate(fromDate, App.config.formatTime)}`;
+  const chip = InlineInfo.getMarkup({
+    type: 'time',
+    value: start,
+    background: status === 'added' ? 'booking' : 'gray',
+  });
+  return writeLine(status && `message.item.title.booking.${status}`, [length, chip], info);
+}
+
+const sharedHours = ({ fromDate, toDate, members }: BookedTime): number =>
+  members > 0 ? durationInHours(fromDate, toDate) : 0;
+
+/** Whole days stay whole days when the clocks change between them. */
+function writeLength(from: Date, to: Date, isByDay: boolean): string {
+  const clockChange = isByDay ? to.getTimezoneOffset() - from.getTimezoneOffset() : 0;
+  return getNiceTime(from, new Date(to.getTime() - clockChange * 60_000), 2, false, { shortStyle: true });
+}
+
+const SIX_DAYS = 6 * 24 * 3600;
+
+/** "Today", "Fri", "12.6." */
+function writeDay(date: Date): string {
+  const isSoon = isWithinNextSecond(date, SIX_DAYS, true) && !isToday(date) && !isTomorrow(date);
+  return isSoon ? getWrittenDay(date, true) : getSimpleTime(date, { time: false });
+}
+
+const GROUP_EXPENSE = 1;
+const TRANSFER = 2;
+
+function summarizeCosts({ status, newObject, oldObject }: EventOf<'costs'>, item: Item): Markup {
+  const { costType, value, info, members, receiver } = newObject;
+  const isNew = status === 'added';
+  const chips: Markup[] = [];
+  if (costType === undefined || costType === GROUP_EXPENSE || costType === TRANSFER) {
+    const amount = writeWhole(value, item.getCurrencySymbol());
+    const background = isNew ? 'costs' : 'gray';
+    chips.push(InlineInfo.getMarkup({ type: 'money', value: amount, format: false, background }));
+  }
+  const change = oldObject ? members - oldObject.members : 0;
+  if (costType === GROUP_EXPENSE && members > 0 && (isNew || change !== 0)) {
+    const afterText = change !== 0 && `${change > 0 ? '+' : ''}${change}`;
+    chips.push(InlineInfo.getMarkup({ type: 'people', value: members, afterText }));
+  }
+  const kind = receiver ? 'blanceCosts' : 'costs';
+  return writeLine(status && status !== 'finished' && `message.item.title.${kind}.${status}`, chips, info);
+}
+
+function summarizeMovement({ status, newObject }: EventOf<'movement'>, item: Item): Markup {
+  const { distance, info } = newObject;
+  const value = writeWhole(distance, item.getDistanceUnit());
+  const kind = status === 'finished' ? 'booking' : movementKey(item);
+  const chip = InlineInfo.getMarkup({ type: 'track', value, background: status === 'added' ? 'location' : 'gray' });
+  return writeLine(status && `message.item.title.${kind}.${status}`, chip, info);
+}
+
+const movementKey = (item: Item): string => (item.hasMotorHours() ? 'motorhours' : 'movement');
+
+const writeWhole = (value: number, unit: string): string =>
+  `${formatMoney(Math.round(value), 0)}${unit && `\u00a0${unit}`}`;
+
+function writeLine(titleKey: string | false | undefined, values: MarkupValue, info: string): Markup {
+  return markup`${titleKey && markup`<span class="eventTitle">${text(titleKey)}</span> `}${values}${
+    info.trim() && markup` <span class="eventInfo">${prepareTextForPrinting(info, { links: false })}</span>`
+  }`;
+}

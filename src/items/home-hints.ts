@@ -1,0 +1,91 @@
+import type { Button } from '../base/button.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
+import { App } from '../core/app.ts';
+import type { InstructionMessage } from '../core/instruction-message.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import type { MessagesListModel } from '../model/list-records.ts';
+import type { List } from '../toolkit/list.ts';
+
+const OPENING_TIME = 1000;
+
+/** Explains the home list, each part once on this device. */
+export function showHomeHints(list: List<MessagesListModel>, addButton?: Button, isNewUser = false): void {
+  const isLoggedIn = App.config.appStatus === 2;
+  const messages = [
+    isLoggedIn && isNewUser && createWelcome(),
+    hint('viewItemsDemo1', 'viewItems1001', 'viewItems1001'),
+    hint('viewItemsDemo2', 'viewItems1001', 'viewItems1002'),
+    ...(isLoggedIn ? [createQuestion(), ...createListHints(list, addButton)] : []),
+  ];
+  dispatch({
+    controller: 'controllerInstructions',
+    action: 'showMessages',
+    defaults: { highlight: 'mask', ui: 'confirm' },
+    messages: messages.filter((message) => message !== false),
+  });
+}
+
+function hint(key: string, title: string, msg: string): InstructionMessage {
+  return {
+    instructionKey: key,
+    title: { text: textMarkup(`app.demo.${title}.title`) },
+    text: textMarkup(`app.demo.${msg}.msg`),
+  };
+}
+
+function createWelcome(): InstructionMessage {
+  return {
+    instructionKey: 'viewItemsDemo0',
+    text: textMarkup('app.profile.info.welcome.text1', [App.config.userConfig?.name]),
+    hideOnMaskTap: false,
+  };
+}
+
+/** Whether there shall be hints at all. */
+function createQuestion(): InstructionMessage {
+  const question = hint('viewItemsDemo4', 'viewItems1004', 'viewItems1004');
+  return {
+    ...question,
+    title: { ...question.title!, ui: 'decline' },
+    hideOnMaskTap: false,
+    buttonConfig: [
+      { text: text('app.demo.viewItems1004.button.off'), callback: switchHintsOff },
+      { text: text('app.demo.viewItems1004.button.on') },
+    ],
+  };
+}
+
+/** These are shown also to those who don't want any others, except that about the button. */
+function createListHints(list: List<MessagesListModel>, addButton?: Button): InstructionMessage[] {
+  const { records } = list.store;
+  const sample = records.find(({ data }) => data.itemCode === String(SAMPLE_ITEM_CODE));
+  const example = sample ?? records.find(({ data }) => data.itemCode);
+  const forced = (key: string, title: string, msg: string, fn: () => HTMLElement | null | undefined) => ({
+    ...hint(key, title, msg),
+    instructionKey: { key, force: true },
+    showByEl: { fn, highlight: 'square' },
+  });
+  const findButton = () => list.el.querySelector<HTMLElement>('[name="filterBooking"]');
+  const messages: InstructionMessage[] = [
+    { ...hint('viewItems3', 'viewItems', 'viewItems13'), showByEl: { fn: () => addButton } },
+    forced('viewItemsDemo5', 'viewItems1006', 'viewItems1006', findButton),
+  ];
+  if (!lookup('viewport').tabletMode) {
+    messages.push({
+      ...forced('viewItemsDemo7', 'viewItems1007', 'viewItems1007', () => example && list.getNode(example)),
+      onCreateCallback: () => list.doSwipe(example, OPENING_TIME),
+    });
+  }
+  messages.push({
+    ...forced('viewItemsDemo8', 'viewItems', 'viewItems12', () => sample && list.getNode(sample)),
+    beforeShow: () => list.hideSwipeEl(),
+  });
+  return messages;
+}
+
+function switchHintsOff(): void {
+  if (App.config.userConfig) App.config.userConfig.demo = 0;
+  lookup('TreeStore').synchronize({ url: 'userData', params: { action: 'config', config: 'demo', value: 0 } });
+  dispatch({ controller: 'controllerInstructions', action: 'abort' });
+}

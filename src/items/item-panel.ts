@@ -1,0 +1,263 @@
+import './item-panel.css';
+import { Button } from '../base/button.ts';
+import { now } from '../base/clock.ts';
+import { type Code, sameCode } from '../base/code.ts';
+import { Component, type Config } from '../base/component.ts';
+import { Container } from '../base/container.ts';
+import { DelayedTask } from '../base/delayed-task.ts';
+import { markup } from '../base/markup.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { createAbuseLink } from '../components/abuse-link.ts';
+import { ItemIcon } from '../components/item-icon.ts';
+import { setActiveItemCode } from '../core/active-item.ts';
+import { App } from '../core/app.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import { getApprovalInfo, type ItemStatus } from '../model/item-status.ts';
+import type { Messages } from '../model/messages.ts';
+import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { getItemChat, getOwnerChat } from './conversations.ts';
+import type { ItemModule } from './item-modules.ts';
+import { ItemScreen, slideLeft } from './item-screen.ts';
+import { countColumns, createModuleGrid, createModuleIcon } from './module-grid.ts';
+import { getPanelContent, type PanelContent, type PanelPart } from './panel-content.ts';
+import { showInvitationHints, showMemberHints } from './panel-hints.ts';
+
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+
+/** An item's main panel: its picture, whether it is free, and the way to everything that belongs to it. */
+export class PanelItem extends ItemScreen {
+  override cls = 'panelItem';
+  override scroll = 'vertical' as const;
+  private bar!: Toolbar;
+  private settings!: Button;
+  private info!: Button;
+  private picture!: ItemIcon;
+  /** Below the picture. */
+  private lower!: Container;
+  private parts = new Map<PanelPart, Component>();
+  private modules = new Map<ItemModule, ItemIcon>();
+  /** What the content was built for. */
+  private builtFor = '';
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.settings = createBarButton('buttonSettings.png', text('app.demo.viewItemForm.title'), () =>
+      this.onItemSettingsAction(),
+    );
+    this.info = createBarButton('info.png', text('item.button.info'), () => this.openView('panelItemPreview'));
+    this.bar = Toolbar.create({
+      left: [createBackButton(() => this.onBackAction())],
+      right: [this.settings, this.info],
+    });
+    this.addDocked(this.bar);
+    this.listenToChanges();
+  }
+
+  private listenToChanges(): void {
+    const tree = lookup('TreeStore');
+    const isShown = ({ itemCode }: { itemCode?: Code | null }): boolean =>
+      sameCode(itemCode, this.viewConfig.itemObject.itemCode);
+    const update = (items: { itemCode?: Code | null }[]): void => {
+      if (items.some(isShown)) this.renderComponent();
+    };
+    for (const event of ['AppStoreItemChanged', 'AppStoreItemSharesChanged'] as const) {
+      this.listenTo(tree, event, update);
+    }
+    for (const event of ['AppStoreItemUserChanged', 'AppStoreItemUserRemoved'] as const) {
+      this.listenTo(tree, event, (changes) => update(changes.map(({ item }) => item)));
+    }
+    this.listenTo(tree, 'AppStoreBadgesChanged', (conversation) => update([conversation]));
+    this.listenTo(lookup('viewport'), 'orientationchange', () => this.renderComponent());
+  }
+
+  override initComponentContent(): void {
+    const isCentered = MandantConfig.getConfigValue('viewItemImageOffset') === 'center';
+    this.picture = ItemIcon.create({
+      cls: 'itemPicture',
+      size: { width: '', height: '' },
+      imageStyle: { objectPosition: isCentered ? 'center' : 'bottom' },
+    });
+    this.lower = Container.create({ cls: 'itemPanelContent' });
+    this.add(this.picture, this.lower);
+    this.renderComponent();
+    super.initComponentContent();
+  }
+
+  override onViewReady(): void {
+    setActiveItemCode(this.getItem().itemCode);
+    sendEventTracking({ page: 'item' });
+    super.onViewReady();
+  }
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    this.showHints();
+  }
+
+  private showHints(): void {
+    const { parts, modules, settings, info } = this;
+    if (modules.size > 0) showMemberHints(modules, settings);
+    else if (parts.has('accept')) showInvitationHints(this.getItem(), parts, info);
+  }
+
+  // ------------------------------------------------------------------------------------------------ the content
+
+  /** Shows the item as it is now. What stays the same isn't built anew. */
+  renderComponent(): void {
+    if (!this.lower || this.isGone) return;
+    const item = this.getItem();
+    const content = getPanelContent(item);
+    const { parts, modules, action } = content;
+    const approval = parts.includes('approval') && getApprovalInfo(item).html;
+    const key = JSON.stringify([parts, approval, modules.map(({ name }) => name), countColumns(modules)]);
+    if (key !== this.builtFor) this.buildContent(content);
+    this.builtFor = key;
+
+    this.bar.setTitle({ bottom: item.name });
+    this.settings.setVisible(action === 'settings', false);
+    this.info.setVisible(action === 'info', false);
+    const address = item.getPicture(true);
+    if (address !== this.picture.data) this.picture.setImage(address);
+    this.picture.data = address;
+    for (const [{ name }, icon] of this.modules) {
+      if (name === 'info') icon.setBadge(item.getUserBadges());
+      if (name === 'chat') icon.setBadge(lookup('TreeStore').messagesList.getTotalBadges(item.itemCode));
+    }
+    this.setStatus(item.getStatus());
+  }
+
+  private buildContent({ parts, modules }: PanelContent): void {
+    this.lower.removeAll();
+    this.el.classList.toggle('forVisitors', modules.length === 0);
+    this.parts = new Map(parts.map((part) => [part, this.createPart(part)]));
+    this.modules = new Map(modules.map((module) => [module, createModuleIcon(module, () => this.openModule(module))]));
+    this.lower.add(...this.parts.values());
+    if (modules.length > 0) this.lower.add(createModuleGrid(this.modules));
+  }
+
+  private createPart(part: PanelPart): Component {
+    const row = (label: string, config: Config<TextFieldOption>): TextFieldOption =>
+      TextFieldOption.create({ label: text(label), autoRemoveClick: true, ...config });
+    const create: Record<PanelPart, () => Component> = {
+      status: () => Component.create({ cls: 'itemStatus' }),
+      accept: () =>
+        Button.create({
+          text: text('acceptInvitation'),
+          ui: 'confirm',
+          cls: 'kv-button-big',
+          handler: (button) => this.onAcceptAction(button),
+        }),
+      inviteUsers: () =>
+        row('item.user.add.title', {
+          image: { img: getImageUrl('Button_users.png'), mask: true },
+          hasNarrow: true,
+          handler: () => this.inviteUsers(),
+        }),
+      endBooking: () =>
+        row('item.form.shares.endBookingButton', {
+          ui: 'confirm',
+          centered: true,
+          handler: () => this.endBooking(),
+        }),
+      approval: () => Component.create({ cls: 'itemApproval', html: getApprovalInfo(this.getItem()) }),
+      contact: () => Button.create({ text: text('contact.us'), cls: 'kv-button-big', handler: () => this.contactUs() }),
+      message: () => row('request.share.message', { centered: true, handler: () => this.onSendMessage() }),
+      delete: () =>
+        row('item.edit.delete', { ui: 'decline', centered: true, handler: (button) => this.leaveItem(button) }),
+      abuse: () => createAbuseLink(this, this.getItem().itemCode),
+    };
+    return create[part]();
+  }
+
+  /** Looks again in a minute; shortly before a booking begins or ends, every second. */
+  private setStatus(status: ItemStatus): void {
+    const { available, statusText } = status;
+    const line = this.parts.get('status');
+    line?.el.classList.toggle('unavailable', !available);
+    line?.setHTML(markup`<span class="statusIndicator"></span><span>${statusText}</span>`);
+    const task = new DelayedTask(() => this.renderComponent());
+    this.intervalJobAdd('refreshStatus', task.delay(isChangeNear(status) ? SECOND : MINUTE));
+  }
+
+  // ----------------------------------------------------------------------------------------------------- actions
+
+  private onAcceptAction(button: Button): void {
+    button.setLoading(true);
+    lookup('TreeStore').synchronize({
+      url: 'itemUserData',
+      params: { action: 'accept', itemCode: this.getItem().itemCode },
+      callbackFunction: ({ success }) => {
+        if (this.isDestroyed) return;
+        button.setLoading(false);
+        if (!success) return;
+        this.renderComponent();
+        this.showHints();
+      },
+    });
+  }
+
+  private openModule({ name, view }: ItemModule): void {
+    if (name === 'chat') this.showChat(getItemChat(this.getItem()));
+    else if (view) this.openView(view);
+  }
+
+  private onSendMessage(): void {
+    const chat = getOwnerChat(this.getItem());
+    if (chat) this.showChat(chat);
+  }
+
+  private showChat(chat: Messages): void {
+    dispatch({ controller: 'controllerChat', action: 'showChat', chat, history: this.getHistory() });
+  }
+
+  private inviteUsers(): void {
+    dispatch({
+      controller: 'controllerItemForm',
+      action: 'showItemUsers',
+      item: this.getItem(),
+      admin: true,
+      autoAdd: true,
+      history: { view: 'panelItem', ...this.getHistory() },
+    });
+  }
+
+  private endBooking(): void {
+    lookup('itemOptions').showOpenToCloseBookings(this.getItem(), { callback: () => this.renderComponent() });
+  }
+
+  private contactUs(): void {
+    this.openView('panelFeedback', {
+      info: textMarkup('item.approval.done.contact.info', [App.config.uid]),
+      type: 'Item Approval',
+      additionaParams: { itemCode: this.getItem().itemCode },
+    });
+  }
+
+  private onItemSettingsAction(): void {
+    const item = this.getItem();
+    setActiveItemCode(item.itemCode);
+    dispatch({
+      controller: 'controllerItemForm',
+      action: 'editItem',
+      item,
+      anim: slideLeft,
+      // The form may have replaced the item.
+      history: { config: () => ({ viewConfig: { itemObject: lookup('TreeStore').getActiveItem() } }) },
+    });
+  }
+}
+
+function isChangeNear({ nextBooking }: ItemStatus): boolean {
+  if (!nextBooking) return false;
+  const { fromDate, toDate } = nextBooking.data;
+  return Number(nextBooking.isRunning() ? toDate : fromDate) - now() < 2 * MINUTE;
+}
+
+registerView('panelItem', PanelItem);

@@ -1,0 +1,182 @@
+import './item-preview-screen.css';
+import { sameCode } from '../base/code.ts';
+import { Component } from '../base/component.ts';
+import { markup } from '../base/markup.ts';
+import { dispatch, isRegistered, lookup } from '../base/registry.ts';
+import { hasView, registerView } from '../base/views.ts';
+import { ItemPreview } from '../components/item-preview/item-preview.ts';
+import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
+import { App } from '../core/app.ts';
+import { checkDemo } from '../core/demo-guard.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import type { Item } from '../model/item.ts';
+import { loadItem } from '../net/load-item.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { ItemScreen, slideLeft } from './item-screen.ts';
+import { canRemoveItem, isMember } from './rights.ts';
+
+/** The account of visitors: for them there are no profiles. */
+const PREVIEW_USER_CODE = 347;
+const APPROVED = 1;
+const UNAPPROVED = [0, 2];
+
+/** An item as others see it, and what a member can do with it as a whole. */
+export class PanelItemPreview extends ItemScreen {
+  override cls = 'panelItemPreView';
+  override scroll = 'vertical' as const;
+  override listHighLightEvent = 'show' as const;
+  private bar!: Toolbar;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.bar = Toolbar.create({ left: [createBackButton(() => this.onBackAction())] });
+    this.addDocked(this.bar);
+  }
+
+  override initComponentContent(): void {
+    sendEventTracking({ page: 'itemPreview' });
+    const { itemObject, itemCode } = this.viewConfig;
+    if (itemObject) this.showItem();
+    else if (itemCode) this.loadItem();
+    super.initComponentContent();
+  }
+
+  private loadItem(): void {
+    const show = (item?: Item): void => {
+      if (!item || this.isDestroyed) return;
+      this.viewConfig.itemObject = item;
+      this.showItem();
+    };
+    loadItem(this.viewConfig.itemCode, show, { target: this.getBody() });
+  }
+
+  private showItem(): void {
+    const item = this.getItem();
+    const isOwner = sameCode(item.userCode, App.config.myUserCode);
+    const isDemo = checkDemo(true);
+    this.bar.setTitle({ bottom: item.name });
+    this.add(
+      ItemPreview.create({
+        itemObject: item,
+        abuse: !isDemo && !isOwner,
+        onOwnerClick: isOwner ? undefined : this.getProfileOpener(),
+      }),
+    );
+    this.addStatistics();
+    const options = isDemo || UNAPPROVED.includes(Number(item.getConfig('isApproved'))) ? [] : this.createOptions();
+    if (options.length > 0) this.add(FieldSet.create({ items: options }));
+    const canLeave = isMember(item) && Number(item.getConfig('isPublicFixed')) !== 1 && canRemoveItem(item);
+    if (App.config.appStatus === 2 && canLeave) this.add(FieldSet.create({ items: [this.createLeaveRow(isOwner)] }));
+  }
+
+  private getProfileOpener(): (() => void) | undefined {
+    const { itemCode, userCode } = this.getItem();
+    const isHidden = sameCode(App.config.myUserCode, PREVIEW_USER_CODE) || sameCode(itemCode, SAMPLE_ITEM_CODE);
+    if (isHidden || !hasView('panelSearchUserProfile')) return undefined;
+    return () => this.openView('panelSearchUserProfile', { userObject: userCode }, { showRendered: false });
+  }
+
+  /** For those who administer the service: what the list tells that the screen was opened from. */
+  private addStatistics(): void {
+    const statistics = Object.entries(this.viewConfig.statistics ?? {});
+    if (!App.config.superUser || statistics.length === 0) return;
+    const write = (value: unknown): string =>
+      typeof value === 'number' ? formatMoney(value, 2, '.', ',') : `${value}`;
+    const lines = statistics.map(([name, value]) => markup`<br>${name}: ${write(value)}`);
+    this.add(Component.create({ cls: 'itemInfoBox', html: markup`<b>${text('item.edit.statistics')}:</b>${lines}` }));
+  }
+
+  // ----------------------------------------------------------------------------------------------------- the rows
+
+  private createOptions(): TextFieldOption[] {
+    const item = this.getItem();
+    const { superUser } = App.config;
+    const isVisible = !item.isAnonymized();
+    const rows: TextFieldOption[] = [];
+    if (item.isShared() && isMember(item) && isVisible && isRegistered('controllerItemForm')) {
+      rows.push(this.createMembersRow());
+    }
+    const mayCount = superUser || (isMember(item) && Number(item.getConfig('isApproved')) === APPROVED);
+    if (mayCount && isVisible && isRegistered('controllerStatistics')) {
+      rows.push(
+        this.createRow('itemStatistics', 'item.edit.statistics', 'statistics.png', () => this.showStatistics()),
+      );
+    }
+    if (superUser && hasView('panelUserActivity')) {
+      rows.push(this.createRow('itemUsersFlat', 'item.button.user', 'Button_3.png', () => this.showActivity()));
+    }
+    if (superUser && hasView('panelItemApproval')) {
+      rows.push(this.createRow('itemApproval', 'item.approval.title', '', () => this.showApproval()));
+    }
+    return rows;
+  }
+
+  /** It is marked for a moment when the user comes back. */
+  private createRow(id: string, label: string, image: string, open: () => void): TextFieldOption {
+    return TextFieldOption.create({
+      id,
+      label: text(label),
+      image: image ? { img: getImageUrl(image), mask: true } : '',
+      hasNarrow: true,
+      handler: () => {
+        this.setActiveElement(id);
+        open();
+      },
+    });
+  }
+
+  private createMembersRow(): TextFieldOption {
+    const row = this.createRow('itemUsers', 'item.button.user', 'Button_3.png', () => this.showMembers());
+    const count = (): unknown => row.setNewsIndicator(this.getItem().getUserBadges());
+    count();
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemUserChanged', count);
+    return row;
+  }
+
+  private createLeaveRow(isOwner: boolean): TextFieldOption {
+    return TextFieldOption.create({
+      label: text(isOwner ? 'item.edit.delete' : 'item.edit.leave'),
+      ui: 'decline',
+      centered: true,
+      autoRemoveClick: true,
+      handler: (row) => this.leaveItem(row),
+    });
+  }
+
+  private showMembers(): void {
+    const item = this.getItem();
+    const history = this.getHistory();
+    dispatch({ controller: 'controllerItemForm', action: 'showItemUsers', item, admin: item.admin === 1, history });
+  }
+
+  private showStatistics(): void {
+    dispatch({
+      controller: 'controllerStatistics',
+      action: 'showItemStatistics',
+      viewConfig: { itemObject: this.getItem() },
+      history: this.getHistory(),
+      anim: slideLeft,
+    });
+  }
+
+  private showActivity(): void {
+    const item = this.getItem();
+    const viewConfig = { users: JSON.stringify(item.getUserCodes()), itemCode: item.itemCode };
+    this.openView('panelUserActivity', viewConfig, { showRendered: false });
+  }
+
+  private showApproval(): void {
+    const item = this.getItem();
+    const { name, info, itemCode: code } = item;
+    const listItems = [{ name, info, code, picture: item.getPicture() }];
+    this.openView('panelItemApproval', { itemObject: item, listItems, approvalType: 'approveItem' });
+  }
+}
+
+registerView('panelItemPreview', PanelItemPreview);

@@ -1,0 +1,61 @@
+import { isRegistered } from '../base/registry.ts';
+import { hasView } from '../base/views.ts';
+import { App } from '../core/app.ts';
+import type { Item } from '../model/item.ts';
+import { type ItemModule, listModules } from './item-modules.ts';
+import { isMember } from './rights.ts';
+
+/** What stands below the picture. */
+export type PanelPart =
+  'status' | 'accept' | 'inviteUsers' | 'endBooking' | 'approval' | 'contact' | 'message' | 'delete' | 'abuse';
+
+/** An entry to something that there isn't is no use. */
+const needed: Partial<Record<PanelPart, () => boolean>> = {
+  inviteUsers: () => isRegistered('controllerItemForm'),
+  endBooking: () => isRegistered('itemOptions'),
+  contact: () => hasView('panelFeedback'),
+  message: () => isRegistered('controllerChat'),
+};
+
+/** What an item's main panel offers to the user. */
+export interface PanelContent {
+  /** From the top. */
+  parts: PanelPart[];
+  modules: ItemModule[];
+  /** The button at the right of the title. */
+  action?: 'settings' | 'info';
+}
+
+const UNAPPROVED = [0, 2];
+const APPROVED = [1, 3];
+
+/** Members get the item's modules. The others learn what they need before they become one. */
+export function getPanelContent(item: Item): PanelContent {
+  const approval = Number(item.getConfig('isApproved'));
+  if (isMember(item) && APPROVED.includes(approval)) {
+    const canEdit = item.admin === 1 && isRegistered('controllerItemForm');
+    return {
+      parts: choose('status', ...listAdminParts(item)),
+      modules: listModules(item),
+      action: canEdit ? 'settings' : undefined,
+    };
+  }
+  return { parts: listVisitorParts(item, approval), modules: [], action: 'info' };
+}
+
+function listVisitorParts(item: Item, approval: number): PanelPart[] {
+  if (UNAPPROVED.includes(approval)) return choose('status', 'approval', 'contact');
+  if (isMember(item)) return ['status'];
+  return choose(item.invitation_accepted ? 'status' : 'accept', 'message', 'delete', 'abuse');
+}
+
+function listAdminParts(item: Item): PanelPart[] {
+  if (item.admin !== 1) return [];
+  if (item.getUsers(true, true).length === 0) return ['inviteUsers'];
+  const isClosedByHand = !Number(item.getConfig('isBookingAutoClose'));
+  return isClosedByHand && item.getFinishedBookings(true, App.config.myUserCode).length > 0 ? ['endBooking'] : [];
+}
+
+function choose(...parts: PanelPart[]): PanelPart[] {
+  return parts.filter((part) => needed[part]?.() ?? true);
+}

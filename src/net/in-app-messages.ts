@@ -1,0 +1,81 @@
+import type { Code } from '../base/code.ts';
+import type { MarkupValue } from '../base/markup.ts';
+import { registered } from '../base/registry.ts';
+import { parseDate } from '../core/dates.ts';
+import { logDebug, logError } from '../core/log.ts';
+import { getServerTime } from '../core/server-time.ts';
+import { prepareTextForPrinting, text } from '../core/texts.ts';
+import { readChatEvent } from '../model/chat-event.ts';
+import type { Message } from '../model/message.ts';
+import type { Messages } from '../model/messages.ts';
+import { describeEvent } from './event-words.ts';
+import { type InAppNote, toPictureUrl } from './in-app-notes.ts';
+
+const HOUR = 3_600_000;
+
+/** What was written in a conversation, the newest last. */
+export interface ChatNews {
+  conversation: Messages;
+  messages: readonly Message[];
+}
+
+/** Hands over what an answer brought: what others have said and done, then invitations and requests to join. */
+export function processInAppMessages(news: { messages: readonly ChatNews[]; items: readonly InAppNote[] }): void {
+  const controller = registered('controllerInAppNotification');
+  controller?.showMessages({ messages: [...news.messages.flatMap(makeNotes), ...news.items] });
+}
+
+function makeNotes({ conversation, messages }: ChatNews): InAppNote[] {
+  return messages.flatMap((message) => {
+    try {
+      return (isNews(message) && makeNote(conversation, message)) || [];
+    } catch (error) {
+      logError('Message could not added to inAppMessage queue', String(error));
+      return [];
+    }
+  });
+}
+
+/** Somebody else has written it within the last hour. */
+function isNews(message: Message): boolean {
+  const created = parseDate(message.createTime);
+  if (!created) throw new TypeError(`${message.createTime} is no time`);
+  const age = getServerTime().getTime() - created.getTime();
+  if (age > HOUR || message.isMyMessage()) return false;
+  logDebug(`StoreTreeList.processInAppMessages(): adding message (timeDiff: ${age})`);
+  return true;
+}
+
+function makeNote(conversation: Messages, message: Message): InAppNote | undefined {
+  const { object, text: written, fromUserName: userName = '' } = message;
+  if (!object) {
+    const options = { values: { userName }, lineBreaks: true, links: false };
+    return makeChatNote(conversation, message, prepareTextForPrinting(written, options));
+  }
+  const event = readChatEvent(object);
+  if (event?.kind === 'picture') {
+    return makeChatNote(conversation, message, text('inAppNotification.chat.picture.message'));
+  }
+  const words = event && describeEvent(event, conversation, userName);
+  if (!words) return undefined;
+  const config: InAppNote['config'] = { msgType: 'newItemMessage', code: conversation.itemCode as Code };
+  if (event.kind === 'comment') {
+    config.itemMessageType = 'itemNoteChat';
+    config.itemMessageCode = event.newObject.noteCode;
+  }
+  return { message: { ...words, pic: toPictureUrl('item', conversation.itemPicture) }, config };
+}
+
+/** Of something that was said, to the user alone or to everybody who shares an item. */
+function makeChatNote(conversation: Messages, message: Message, msg: MarkupValue): InAppNote {
+  const { itemCode, itemName, itemPicture, toUserCode } = conversation;
+  const { fromUserName, fromUserPicture } = message;
+  if (conversation.isDirectChat()) {
+    const title = text('single.chat.inAppNotification.subject', [fromUserName]);
+    const pic = toPictureUrl('user', fromUserPicture);
+    return { message: { title, msg, pic }, config: { msgType: 'newMessage', code: toUserCode as Code } };
+  }
+  const title = text('item.chat.inAppNotification.subject', [itemName, fromUserName]);
+  const pic = toPictureUrl('item', itemPicture);
+  return { message: { title, msg, pic }, config: { msgType: 'newItemMessage', code: itemCode as Code } };
+}

@@ -1,0 +1,57 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { SyncEnvelope, SyncObject } from '../src/core/protocol.ts';
+import { logIn, openBrowser, Service, seeHome } from './journey.ts';
+
+const QUEUE = 'vexa.com.app.offlineItems';
+const SOON = { timeout: 15_000 };
+
+/** The van, as the service shows it to whoever is logged in. */
+async function readVan(page: Page) {
+  const sync = await page.evaluate(async (): Promise<SyncEnvelope> => {
+    const response = await fetch('/app/1.8/treeData', { method: 'POST', body: new URLSearchParams({ sy_ts: '0' }) });
+    return (await response.json()).sync;
+  });
+  const items = sync.data.find(({ code }) => code === 1)?.object as SyncObject<1>;
+  return items.modifiedObjects.find(({ name }) => name === 'Camper van')!;
+}
+
+test('a cost that the device has kept arrives once, though the answer is lost and the page left', async () => {
+  const service = await Service.start();
+  const mia = await openBrowser(service);
+  await mia.getByRole('button', { name: 'Log in' }).click();
+  await mia.getByPlaceholder('E-mail address').fill('mia@example.org');
+  await mia.getByPlaceholder('Password').fill('korvalta');
+  await mia.getByText('Stay logged in').click();
+  await mia.getByPlaceholder('Password').press('Enter');
+  await seeHome(mia);
+
+  const { itemCode } = await readVan(mia);
+  const time = '2026-12-31 18:00:00';
+  const cost = { costsCode: -1, valuta: time, value: 41.5, costType: 1, info: 'Ferry', split: 'null' };
+  const entry = { action: 'insert', itemCode, ...cost, offlineId: 1, insertId: 'kept', modifyTime: time };
+  await mia.evaluate(
+    ([key, kept]) => {
+      const userCode = localStorage.getItem('vexa.com.app.uc');
+      localStorage.setItem(key, JSON.stringify({ [kept.itemCode]: { costs: [{ ...kept, userCode }] } }));
+    },
+    [QUEUE, entry] as const,
+  );
+  let lost = 0;
+  await mia.route('**/itemCostsData', async (route) => {
+    await route.fetch();
+    lost++;
+    await route.abort();
+  });
+  await mia.reload();
+  await expect.poll(() => lost, SOON).toBe(1);
+  await mia.unroute('**/itemCostsData');
+  expect(await mia.evaluate((key) => localStorage.getItem(key), QUEUE)).toContain('Ferry');
+  await mia.reload();
+  await expect.poll(() => mia.evaluate((key) => localStorage.getItem(key), QUEUE), SOON).toBeNull();
+
+  const anna = await openBrowser(service);
+  await logIn(anna, 'anna@example.org');
+  const { costs } = await readVan(anna);
+  expect(costs?.objectCosts?.filter(({ info }) => info === 'Ferry').map(({ value }) => value)).toEqual([41.5]);
+});
