@@ -26,6 +26,7 @@ export default defineConfig({
           include: ['src/**/*.browser.test.ts'],
           testTimeout: 60_000,
           retry: 2,
+          maxWorkers: 2,
           sequence: { groupOrder: 1 },
           browser: {
             enabled: true,

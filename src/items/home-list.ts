@@ -4,7 +4,7 @@ import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
-import { preloadViews, registerView } from '../base/views.ts';
+import { registerView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { getSimpleTime } from '../core/dates.ts';
@@ -26,7 +26,6 @@ import { canCreateItems } from './rights.ts';
 const ROWS_PER_PAGE = 25;
 /** A reminder of unclosed bookings comes at most every five minutes. */
 const REMINDER_PAUSE = 300_000;
-const PRELOAD_DELAY = 1000;
 const slideLeft = { type: 'slide', direction: 'left' } as const;
 
 /** The user's items with what happened in them last: the first screen and the way to everything else. */
@@ -171,7 +170,6 @@ export class PanelItems extends Panel {
     super.onViewActivated();
     if (!this.triggerPendingCloseBooking()) showHomeHints(this.list, this.addButton, this.viewConfig.newUser);
     // The next screen is there when it is asked for, also when the connection isn't.
-    this.later(PRELOAD_DELAY, () => preloadViews(['panelItem', 'panelItemPreview']).catch(() => {}));
   }
 
   /** Asks at most for one of the user's own bookings that are over and not closed. */

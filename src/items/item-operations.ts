@@ -1,4 +1,6 @@
 import { type Code, sameCode } from '../base/code.ts';
+import type { Component } from '../base/component.ts';
+import { DelayedTask } from '../base/delayed-task.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup } from '../base/registry.ts';
@@ -6,6 +8,7 @@ import { Store } from '../base/store.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
+import type { MessageStyle } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
@@ -61,6 +64,7 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
   }
   const store = Store.create<Store>({ model: DataRecord });
   store.add(...options);
+  const answer = takeOne(callback);
   dispatch({
     controller: 'controllerInstructions',
     action: 'showMessages',
@@ -81,11 +85,14 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
           text: text('reset'),
           ui: 'confirm',
           callback: (panel) =>
-            callback((panel as FloatingList).getSelectedRecords().map(({ data }) => data as BalanceOption)),
+            answer((panel as FloatingList).getSelectedRecords().map(({ data }) => data as BalanceOption)),
         },
-        { name: 'CANCEL', text: text('cancel'), callback: () => callback(false) },
+        { name: 'CANCEL', text: text('cancel'), callback: () => answer(false) },
       ],
-      onCreateCallback: (panel) => chooseAll(panel as FloatingList),
+      onCreateCallback: (panel) => {
+        chooseAll(panel as FloatingList);
+        whenClosed(panel, () => answer(false));
+      },
     },
   });
 }
@@ -169,37 +176,46 @@ export function deleteItem(item: Item, callback: Done, withoutConfirmation = fal
 
 /** Makes a wish an item. */
 export function transerWishToItem(item: Item, callback: Done): void {
-  alert({
-    ui: 'confirm',
-    title: text('wish.tranfer.title'),
-    msg: text('wish.tranfer.text'),
-    returnFunction: {
-      fn: (answer) => {
-        if (answer !== 'yes') {
-          callback(false);
-          return;
-        }
-        const params = { action: 'transerWish', itemCode: item.itemCode };
-        request('itemData', params, text('item.remove'), (success) => {
-          if (success) {
-            alert({ title: text('item.edit.balance.title'), msg: text('success') });
-            item.fireEvent('transferWish');
-          }
-          callback(success);
-        });
-      },
-    },
+  ask({ ui: 'confirm', title: text('wish.tranfer.title'), msg: text('wish.tranfer.text') }, callback, () => {
+    const params = { action: 'transerWish', itemCode: item.itemCode };
+    request('itemData', params, text('item.remove'), (success) => {
+      if (success) {
+        alert({ title: text('item.edit.balance.title'), msg: text('success') });
+        item.fireEvent('transferWish');
+      }
+      callback(success);
+    });
   });
 }
 
 function ask(
-  question: { title: Markup | string; msg: Markup; yes: string },
+  question: { title: Markup | string; msg: Markup | string; yes?: string; ui?: MessageStyle },
   declined: Done | undefined,
   confirmed: () => void,
 ): void {
-  const { title, msg, yes } = question;
-  const fn = (answer: 'yes' | 'no'): void => (answer === 'yes' ? confirmed() : declined?.(false));
-  alert({ ui: 'decline', title, msg, returnFunction: { textYes: yes, clsYes: 'alertText', fn } });
+  const { title, msg, yes, ui = 'decline' } = question;
+  const answer = takeOne((isYes: boolean) => (isYes ? confirmed() : declined?.(false)));
+  alert({
+    ui,
+    title,
+    msg,
+    onCreateCallback: (panel) => whenClosed(panel, () => answer(false)),
+    returnFunction: { textYes: yes, clsYes: yes && 'alertText', fn: (given) => answer(given === 'yes') },
+  });
+}
+
+/** A question that is closed without an answer counts as declined, or somebody would wait for ever. */
+function whenClosed(panel: Component, fn: () => void): void {
+  // A button closes the question before it answers.
+  panel.addListener('destroy', () => new DelayedTask(fn).delay(0));
+}
+
+function takeOne<Answer>(callback: (answer: Answer) => void): (answer: Answer) => void {
+  let isAnswered = false;
+  return (answer) => {
+    if (!isAnswered) callback(answer);
+    isAnswered = true;
+  };
 }
 
 function request(url: string, params: object, wait: string | boolean | undefined, callback?: Done): void {

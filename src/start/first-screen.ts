@@ -12,6 +12,7 @@ import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
 import { URLHelper } from '../core/urls.ts';
 import { setUserConfiguration } from '../net/user-configuration.ts';
+import { loadEverydayScreens } from './screens.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
@@ -99,6 +100,7 @@ export function startApp({ anim, newUser }: { anim?: Anim; newUser?: boolean }):
   registered('MapHelper')?.getMyPosition({ report: true });
   fireMinutesTicker();
   UniversalLinks.handleLink();
+  loadEverydayScreens();
 }
 
 function showInitialScreen(anim?: Anim, newUser = false): void {

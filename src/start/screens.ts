@@ -1,0 +1,42 @@
+import { loadView, registerViewLoader } from '../base/views.ts';
+
+/** Screens by name, and the module that registers them. */
+type ScreenModules = [names: string[], load: () => Promise<unknown>][];
+
+/** Loaded in idle time after the start, so that they open at once, also without a connection. */
+const everyday: ScreenModules = [
+  [['panelItem'], () => import('../items/item-panel.ts')],
+  [['panelItemPreview'], () => import('../items/item-preview-screen.ts')],
+  [['panelOfflineItems'], () => import('../costs/offline-items.ts')],
+  [['panelPhoto'], () => import('../components/pictures/photo-viewer.ts')],
+  [['panelSheetSelection'], () => import('../shell/row-selection.ts')],
+  [['panelSheetUserSelection'], () => import('../shell/user-selection.ts')],
+];
+
+/** Loaded when they are first shown. */
+const others: ScreenModules = [
+  [
+    ['panelWelcomeWeb', 'panelAcLogin', 'panelPasswordReset', 'panelPasswordResetAppContainer'],
+    () => import('../account/log-in-screen.ts'),
+  ],
+  [['panelConfirmation', 'panelConfirmationAppContainer'], () => import('../account/confirmation.ts')],
+  [['panelPicture'], () => import('../components/pictures/item-picture-screen.ts')],
+  [['panelPictureCrop'], () => import('../components/pictures/picture-crop.ts')],
+  [['panelSheetPictureSelection'], () => import('../components/pictures/picture-selection.ts')],
+  [['panelSheetColorPicker'], () => import('../components/color-sheet.ts')],
+  [['panelSheetMap', 'panelPopupMap'], () => import('../components/map/map-screens.ts')],
+];
+
+for (const [names, load] of [...everyday, ...others]) registerViewLoader(names, load);
+
+/** One after another, whenever the page has nothing else to do. */
+export function loadEverydayScreens(): void {
+  const names = everyday.map(([[name]]) => name as string);
+  const whenIdle = globalThis.requestIdleCallback ?? ((task: () => void) => setTimeout(task, 200));
+  const loadNext = (): void => {
+    const name = names.shift();
+    // What can't be loaded now is asked for again when it is shown.
+    if (name) whenIdle(() => loadView(name).then(loadNext, loadNext));
+  };
+  loadNext();
+}
