@@ -1,11 +1,21 @@
 // Builds the pictures, the client and the local service into dist/.
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { gzipSync } from 'node:zlib';
 import { build as bundle } from 'vite';
 import { mustRun } from './run.mjs';
 
 export async function build() {
   await mustRun('node', ['scripts/icons.mjs']);
   await bundle({ logLevel: 'warn' });
+  compress('dist/client/assets');
   await bundle({ logLevel: 'warn', build: { ssr: true } });
+}
+
+/** The service sends scripts and style sheets packed. */
+function compress(folder) {
+  for (const name of readdirSync(folder).filter((file) => /\.(js|css)$/.test(file))) {
+    writeFileSync(`${folder}/${name}.gz`, gzipSync(readFileSync(`${folder}/${name}`), { level: 9 }));
+  }
 }
 
 if (process.argv[1]?.endsWith('build.mjs')) await build();

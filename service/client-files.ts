@@ -17,7 +17,7 @@ export function registerFiles(app: FastifyInstance, { settings, pictures }: Serv
   if (existsSync(join(client, 'index.html'))) {
     const assets = join(client, 'assets') + sep;
     const setHeaders = (response: SetHeadersResponse, path: string) => cache(response, path.startsWith(assets));
-    app.register(fastifyStatic, { root: client, cacheControl: false, setHeaders });
+    app.register(fastifyStatic, { root: client, cacheControl: false, preCompressed: true, setHeaders });
   }
 
   const common = { decorateReply: false, index: false, cacheControl: false } as const;
@@ -31,6 +31,7 @@ export function registerFiles(app: FastifyInstance, { settings, pictures }: Serv
 /** Files whose name changes with their content are never asked for again; all others are, each time. */
 function cache(response: SetHeadersResponse, isFinal: boolean): void {
   response.setHeader('cache-control', isFinal ? 'public, max-age=31536000, immutable' : 'no-cache');
+  response.setHeader('vary', 'accept-encoding');
 }
 
 /** Only the client's own files run or style anything, so that no text can become a script. */

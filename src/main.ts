@@ -1,4 +1,5 @@
 import './account/landing.ts';
+import './account/profile-controller.ts';
 import './account/web-welcome.ts';
 import './chat/chat-helper.ts';
 import './core/error-report.ts';

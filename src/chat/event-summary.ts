@@ -112,6 +112,7 @@ const writeWhole = (value: number, unit: string): string =>
 
 function writeLine(titleKey: string | false | undefined, values: MarkupValue, info: string): Markup {
   return markup`${titleKey && markup`<span class="eventTitle">${text(titleKey)}</span> `}${values}${
-    info.trim() && markup` <span class="eventInfo">${prepareTextForPrinting(info, { links: false })}</span>`
+    info.trim() &&
+    markup` <span class="eventInfo"><span>${prepareTextForPrinting(info, { links: false })}</span></span>`
   }`;
 }

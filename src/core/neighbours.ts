@@ -15,9 +15,6 @@ declare module '../base/registry.ts' {
       enableInAppMessages(options: { enabled: boolean }): void;
       showMessages(options: { messages: object[] }): void;
     };
-    controllerProfile: {
-      setConfig(options: { params: { config: string; value: unknown } }): void;
-    };
     controllerItemTracking: {
       initComponent(): void;
       stopTracking(options: { params: { abortAll?: boolean; itemCode?: Code } }): void;

@@ -11,15 +11,14 @@ const SINGLE_ROW_HEIGHT = 120;
 const ROW_HEIGHT = 133;
 const MOST_IN_SINGLE_ROW = 3;
 
-/** How many modules stand side by side: all of them where there is room for the menu, too. */
+/** How many modules stand side by side: all of them where there is room. */
 export function countColumns(modules: readonly ItemModule[]): number {
   const { length } = modules;
   return isWide() || length <= MOST_IN_SINGLE_ROW ? length : Math.ceil(length / 2);
 }
 
 function isWide(): boolean {
-  const viewport = lookup('viewport');
-  return viewport.tabletMode && viewport.getViewportSize().width > SINGLE_ROW_WIDTH;
+  return lookup('viewport').getViewportSize().width > SINGLE_ROW_WIDTH;
 }
 
 /** The tiles that lead to an item's modules. */

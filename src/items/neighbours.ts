@@ -12,7 +12,8 @@ declare module '../base/registry.ts' {
     };
     controllerChat: { showChat(options: { chat: Messages; history: object }): void };
     controllerItemForm: {
-      showSuggestions(options: { viewConfig: object; history: object }): void;
+      /** `callback` runs when the user has picked one. */
+      showSuggestions(options: { viewConfig: object; history: object; startup?: boolean; callback?: () => void }): void;
       editItem(options: { item: Item; anim: Anim; history: object }): void;
       showItemUsers(options: { item: Item; admin: boolean; autoAdd?: boolean; history: object }): void;
     };

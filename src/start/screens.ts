@@ -20,6 +20,7 @@ const others: ScreenModules = [
     () => import('../account/log-in-screen.ts'),
   ],
   [['panelConfirmation', 'panelConfirmationAppContainer'], () => import('../account/confirmation.ts')],
+  [['panelCreateProfile'], () => import('../account/create-profile.ts')],
   [['panelPicture'], () => import('../components/pictures/item-picture-screen.ts')],
   [['panelPictureCrop'], () => import('../components/pictures/picture-crop.ts')],
   [['panelSheetPictureSelection'], () => import('../components/pictures/picture-selection.ts')],
