@@ -3,6 +3,7 @@ import type { AnyAnswer } from '../service/testing/client.ts';
 import { TestClient } from '../service/testing/client.ts';
 import type { Code } from '../src/base/code.ts';
 import type { Item } from '../src/model/item.ts';
+import { makeRandom } from '../src/model/test-item.ts';
 import type { TreeStore } from '../src/net/tree.ts';
 import { Service } from './journey.ts';
 
@@ -223,17 +224,6 @@ function readTree(tree: TreeStore): unknown {
 function readBalances(tree: TreeStore, itemCode: Code): Record<string, number> {
   const { users } = tree.getItem(itemCode)!.getCostsPerPersonAsObject().getNewest();
   return Object.fromEntries(Object.entries(users).map(([userCode, { balance }]) => [userCode, balance]));
-}
-
-/** Mulberry32 */
-function makeRandom(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
 }
 
 test.each([1, 2])(

@@ -76,7 +76,7 @@ export class ViewConfirmation extends Panel {
       name: 'password',
       inputType: 'password',
       placeHolder: text('password'),
-      autoComplete: 'new-password',
+      autoComplete: 'current-password',
     });
     const keep = (): void => {
       this.viewConfig.password = field.getValue();
@@ -86,6 +86,7 @@ export class ViewConfirmation extends Panel {
   }
 
   onConfirmationInput(code: string): void {
+    if (this.isWaiting) return;
     this.viewConfig.confirmationCode = code;
     if (this.validateInput()) this.onSubmitAction();
   }

@@ -12,13 +12,14 @@ import { device } from '../core/device/device.ts';
 import { setAppLanguage } from '../core/language.ts';
 import type { AccountAnswer, LicenceAnswer, RememberedUser } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
-import { AppRes, text } from '../core/texts.ts';
-import { getUrl } from '../core/urls.ts';
+import { AppRes, text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
+import { User } from '../model/user.ts';
 import type { RememberedAccount } from '../net/account-flows.ts';
 import type { ClientAnswer, Params } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { CheckboxField } from '../toolkit/checkbox.ts';
+import { ClickableText } from '../toolkit/clickable-text.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
@@ -37,7 +38,12 @@ interface LogInConfig extends EntryForm {
   acUsers?: (RememberedUser & { aid?: string })[];
 }
 
-const slideLeft = { type: 'slide', direction: 'left' } as const;
+const SUBMIT_TEXTS: Record<EntryMode, string> = {
+  signIn: 'login',
+  acLogin: 'login',
+  signOn: 'signup',
+  passwordReset: 'settings.profile.password.forgot.button.save',
+};
 
 /** Every way into an account: logging in, also into a remembered one, signing up, and setting a new password. */
 export class ViewWelcomeWeb extends Panel {
@@ -80,17 +86,25 @@ export class ViewWelcomeWeb extends Panel {
 
   /** Names and pictures of the remembered accounts come from the service. Without them the form stands alone. */
   private loadUsers(accounts: RememberedAccount[]): void {
+    let asked: string;
+    try {
+      asked = JSON.stringify(accounts.map(({ uid }) => ({ uid })));
+    } catch {
+      StoreLocalStorage.removeItem(ACCOUNTS);
+      this.viewConfig.ac = undefined;
+      this.onViewReady();
+      return;
+    }
+    this.setWaiting(true);
     this.send(
-      { action: 'getUsers', ac: JSON.stringify(accounts.map(({ uid }) => ({ uid }))) },
+      { action: 'getUsers', ac: asked },
       ({ success, users }) => {
-        if (success && users) {
-          this.viewConfig.acUsers = users.map((user) => ({
-            ...user,
-            aid: accounts.find(({ uid }) => uid === user.email)?.aid,
-          }));
-        } else {
-          this.viewConfig.ac = undefined;
-        }
+        const withToken = (user: RememberedUser) => ({
+          ...user,
+          aid: accounts.find(({ uid }) => uid === user.email)?.aid,
+        });
+        if (success && users) this.viewConfig.acUsers = users.map(withToken);
+        else this.viewConfig.ac = undefined;
         this.onViewReady();
       },
       false,
@@ -113,16 +127,26 @@ export class ViewWelcomeWeb extends Panel {
   // ----------------------------------------------------------------------------------------------- the form
 
   private createForm(): Container {
+    const { mode } = this;
     const card = Container.create({ tag: 'form', cls: 'loginCard' });
     this.listen(card.el, 'submit', (event) => event.preventDefault());
-    if (this.mode === 'signIn' || this.mode === 'signOn') card.add(...this.createAccountRows());
-    if (this.mode === 'acLogin') {
-      card.add(createLink('profile.remove.login', () => this.removeRememberedAccount()));
+    if (mode === 'signIn' || mode === 'signOn') card.add(...this.createAccountRows());
+    if (mode === 'acLogin') {
+      const link = createLink('profile.remove.login', () => this.removeRememberedAccount());
+      link.addCls('leftAligned');
+      card.add(link);
     }
-    card.add(this.createFields(), this.createSubmitButton());
-    if (!setsPassword(this.mode))
-      card.add(createLink('settings.profile.password.forgot.link', () => this.resetPassword()));
-    if (this.mode === 'signOn') card.add(createLink('signUp.legal.info', () => this.showLicence()));
+    card.add(
+      this.createFields(),
+      Button.create({
+        text: text(SUBMIT_TEXTS[mode]),
+        ui: 'confirm',
+        cls: 'kv-button-big',
+        handler: () => this.onLoginButtonPressed(),
+      }),
+    );
+    if (!setsPassword(mode)) card.add(createLink('settings.profile.password.forgot.link', () => this.resetPassword()));
+    if (mode === 'signOn') card.add(createLink('signUp.legal.info', () => this.showLicence()));
     return card;
   }
 
@@ -131,101 +155,97 @@ export class ViewWelcomeWeb extends Panel {
     if (users.length === 0) return [];
     const rows = users.map((user) =>
       TextFieldOption.create({
-        label: user.name,
+        label: user.name || user.email,
         hasNarrow: true,
-        image: user.pic
-          ? { img: getUrl(`kvi/user/small/${encodeURIComponent(user.pic)}`), cls: 'roundImage' }
-          : undefined,
+        autoRemoveClick: true,
+        image: { img: new User(undefined, user.name, user.pic).getPicture(), cls: 'roundImage' },
         handler: () => this.onAccountTapped(user),
       }),
     );
     return [FieldSet.create({ items: rows }), TextSpacer.create({ text: text('or') })];
   }
 
+  /** A phone keeps the credential and needs no password. */
   private onAccountTapped({ email, aid }: { email: string; aid?: string }): void {
     if (!device.deviceReady) {
       this.signUp({ mode: 'acLogin', email });
       return;
     }
+    this.emailField?.setValue(email);
     Object.assign(this.viewConfig, { email, password: aid });
     this.onSubmitAction(true);
   }
 
   private createFields(): FieldSet {
     const { viewConfig, mode } = this;
-    viewConfig.rememberPassword = device.deviceReady || Boolean(viewConfig.rememberPassword);
-    const keep = (name: 'password' | 'passwordRepeat') => (_field: unknown) => {
-      const field = name === 'password' ? this.passwordField : this.repeatField;
-      viewConfig[name] = field?.getValue() ?? '';
-    };
-    if (viewConfig.emailFieldVisible !== false) {
-      this.emailField = TextField.create({
-        name: 'email',
-        inputType: 'email',
-        placeHolder: text('emailAddress'),
-        autoComplete: 'username',
-        value: viewConfig.email ?? '',
-        disabled: mode === 'acLogin',
-      });
-      this.emailField.addListener('blur', () => {
-        viewConfig.email = this.emailField?.getValue();
-      });
-    }
-    this.passwordField = TextField.create({
-      name: 'password',
-      inputType: 'password',
-      placeHolder: text(mode === 'passwordReset' ? 'settings.profile.password.new.placeholder' : 'password'),
-      autoComplete: setsPassword(mode) ? 'new-password' : 'current-password',
-      value: viewConfig.password ?? '',
-      listeners: { keyup: keep('password'), change: keep('password') },
-    });
-    this.passwordField.addListener('action', () => this.onLoginButtonPressed());
+    const submit = (): void => this.onLoginButtonPressed();
+    const isNew = mode === 'passwordReset';
+    this.passwordField = this.createPasswordField(
+      'password',
+      isNew ? 'settings.profile.password.new.placeholder' : 'password',
+    );
     if (setsPassword(mode)) {
-      this.repeatField = TextField.create({
-        name: 'passwordRepeat',
-        inputType: 'password',
-        placeHolder: text('passwordRepeat'),
-        autoComplete: 'new-password',
-        value: viewConfig.passwordRepeat ?? '',
-        listeners: { keyup: keep('passwordRepeat'), change: keep('passwordRepeat') },
-      });
-      this.repeatField.addListener('action', () => this.onLoginButtonPressed());
+      this.repeatField = this.createPasswordField('passwordRepeat', 'passwordRepeat');
+      this.repeatField.addListener('action', submit);
     }
+    this.passwordField.addListener('action', () => (this.repeatField ? this.repeatField.focus() : submit()));
+    if (viewConfig.emailFieldVisible !== false) this.emailField = this.createEmailField();
     const fields = [this.emailField, this.passwordField, this.repeatField, this.createRememberField()];
     return FieldSet.create({ items: fields.filter((field) => field !== undefined) });
   }
 
-  private createRememberField(): CheckboxField | undefined {
-    if (device.deviceReady || this.mode === 'passwordReset') return undefined;
-    this.viewConfig.rememberPassword = false;
-    return CheckboxField.create({
-      label: text('login.remember.password.label'),
-      listeners: {
-        change: (_field, checked) => {
-          this.viewConfig.rememberPassword = checked;
-        },
-      },
+  private createEmailField(): TextField {
+    const field = TextField.create({
+      name: 'email',
+      inputType: 'email',
+      placeHolder: text('emailAddress'),
+      autoComplete: 'username',
+      value: this.viewConfig.email ?? '',
+      disabled: this.mode === 'acLogin',
     });
+    field.addListener({
+      blur: () => {
+        this.viewConfig.email = field.getValue();
+      },
+      action: () => this.passwordField.focus(),
+    });
+    return field;
   }
 
-  private createSubmitButton(): Button {
-    const keys: Record<EntryMode, string> = {
-      signIn: 'login',
-      acLogin: 'login',
-      signOn: 'signup',
-      passwordReset: 'settings.profile.password.forgot.button.save',
-    };
-    return Button.create({
-      text: text(keys[this.mode]),
-      ui: 'confirm',
-      cls: 'kv-button-big',
-      handler: () => this.onLoginButtonPressed(),
+  private createPasswordField(name: 'password' | 'passwordRepeat', placeHolder: string): TextField {
+    const field = TextField.create({
+      name,
+      inputType: 'password',
+      placeHolder: text(placeHolder),
+      autoComplete: setsPassword(this.mode) ? 'new-password' : 'current-password',
+      value: this.viewConfig[name] ?? '',
     });
+    const keep = (): void => {
+      this.viewConfig[name] = field.getValue();
+    };
+    field.addListener({ keyup: keep, change: keep });
+    return field;
+  }
+
+  /** Only a browser can be somebody else's. */
+  private createRememberField(): CheckboxField | undefined {
+    const { viewConfig } = this;
+    viewConfig.rememberPassword = device.deviceReady || Boolean(viewConfig.rememberPassword);
+    if (device.deviceReady || this.mode === 'passwordReset') return undefined;
+    const field = CheckboxField.create({
+      label: text('login.remember.password.label'),
+      checked: viewConfig.rememberPassword,
+    });
+    field.addListener('change', (_field, checked) => {
+      viewConfig.rememberPassword = checked;
+    });
+    return field;
   }
 
   // ------------------------------------------------------------------------------------------------ sending
 
   onLoginButtonPressed(): void {
+    if (this.isWaiting) return;
     this.viewConfig.password = this.passwordField.getValue();
     if (this.emailField) this.viewConfig.email = this.emailField.getValue();
     if (this.validateInput()) this.onSubmitAction();
@@ -273,13 +293,16 @@ export class ViewWelcomeWeb extends Panel {
   }
 
   private loadAccount(aid: string): void {
-    const { email = '', rememberPassword = false } = this.viewConfig;
-    this.send({ action: 'init', langVersion: AppRes.langVersion, email }, (answer) => {
+    const { email: uid = '', rememberPassword: remember = false } = this.viewConfig;
+    // Where the page keeps no cookie, this request has to say itself who has logged in.
+    Object.assign(App.config, { aid, uid, autoLogin: false });
+    this.send({ action: 'init', langVersion: AppRes.langVersion, email: uid }, (answer) => {
       if (!answer.success) {
+        Object.assign(App.config, { aid: undefined, uid: undefined });
         this.showFailure();
         return;
       }
-      activateAccount({ aid, uid: email, authBy: USER_IDENTIFICATION_WEB, remember: rememberPassword });
+      activateAccount({ aid, uid, authBy: USER_IDENTIFICATION_WEB, remember });
       dispatch({ controller: 'controllerOfflineStore', action: 'initStore', data: answer });
       if (answer.config?.lang) setAppLanguage(answer.config.lang);
       lookup('TreeStore').initTree(answer.sync, () =>
@@ -291,22 +314,21 @@ export class ViewWelcomeWeb extends Panel {
   private showConfirmation(): void {
     this.setWaiting(false);
     if (App.config.appStatus !== 2) setAppStatus(1);
-    const {
-      password: _secret,
-      passwordRepeat: _too,
-      activeElement: _place,
-      ac: _accounts,
-      acUsers: _users,
-      ...form
-    } = this.viewConfig;
-    StoreLocalStorage.setItem('vexa.com.app.config', form);
+    // Neither password nor code: after a restart the user types them again.
+    const { mode, email, rememberPassword, inAppChange } = this.viewConfig;
+    StoreLocalStorage.setItem('vexa.com.app.config', { mode, email, rememberPassword, inAppChange });
     const isInApp = this.viewName === 'panelPasswordResetAppContainer';
+    this.showNext(isInApp ? 'panelConfirmationAppContainer' : 'panelConfirmation', this.viewConfig);
+  }
+
+  /** Back leads to the form as it was left. */
+  private showNext(view: string, viewConfig: EntryForm): void {
     dispatch({
       controller: 'controllerViews',
       action: 'showView',
-      view: isInApp ? 'panelConfirmationAppContainer' : 'panelConfirmation',
-      anim: slideLeft,
-      config: { viewConfig: this.viewConfig },
+      view,
+      anim: { type: 'slide', direction: 'left' },
+      config: { viewConfig },
       history: { view: this.viewName, config: { viewConfig: this.viewConfig } },
     });
   }
@@ -314,14 +336,7 @@ export class ViewWelcomeWeb extends Panel {
   // ------------------------------------------------------------------------------------------- other ways on
 
   signUp(viewConfig: EntryForm): void {
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: viewConfig.mode === 'acLogin' ? 'panelAcLogin' : 'panelPasswordReset',
-      anim: slideLeft,
-      config: { viewConfig },
-      history: { view: this.viewName, config: { viewConfig: this.viewConfig } },
-    });
+    this.showNext(viewConfig.mode === 'acLogin' ? 'panelAcLogin' : 'panelPasswordReset', viewConfig);
   }
 
   private resetPassword(): void {
@@ -357,8 +372,8 @@ export class ViewWelcomeWeb extends Panel {
   }
 }
 
-function createLink(key: string, handler: () => void): Button {
-  return Button.create({ text: text(key), ui: 'plain', cls: 'entryLink', handler });
+function createLink(key: string, action: () => void): ClickableText {
+  return ClickableText.create({ html: textMarkup(key), functions: [action] });
 }
 
 for (const name of ['panelWelcomeWeb', 'panelAcLogin', 'panelPasswordReset', 'panelPasswordResetAppContainer']) {

@@ -13,8 +13,7 @@ declare module '../base/registry.ts' {
 const webWelcome = {
   /** Opens the form for logging in, with the accounts of this device, or the one for signing up. */
   showSignIn({ mode, view }: { mode: EntryMode; view: Panel }): void {
-    const accounts = mode === 'signIn' && StoreLocalStorage.getItem<RememberedAccount[]>('vexa.com.app.ac');
-    const ac = Array.isArray(accounts) ? accounts : undefined;
+    const ac = mode === 'signIn' ? StoreLocalStorage.getItem<RememberedAccount[]>('vexa.com.app.ac') : undefined;
     dispatch({
       controller: 'controllerViews',
       action: 'showView',

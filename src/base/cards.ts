@@ -21,6 +21,8 @@ export interface CardPanelEvents extends PanelEvents {
 export class CardPanel extends PanelLifecycle {
   declare readonly Events: CardPanelEvents;
   override backgroundNoForm = true;
+  /** Also the first card comes with its transition: there is something behind it. */
+  animatesFirst = false;
   activeItem?: Component;
   private finishSwitch?: () => void;
 
@@ -37,6 +39,11 @@ export class CardPanel extends PanelLifecycle {
     return this.activeItem;
   }
 
+  /** A transition that still runs jumps to its end, with all its events. */
+  endTransition(): void {
+    this.finishSwitch?.();
+  }
+
   /**
    * Switches to a card, which is added when it is new. The order of events is what screens rely on:
    * "beforecardswitch", rendering, "beforeactivate", "beforedeactivate", "show", the transition, "activate",
@@ -44,10 +51,10 @@ export class CardPanel extends PanelLifecycle {
    */
   setActiveItem(card: Component, anim?: Anim | string | false): void {
     if (card === this.activeItem) return;
-    this.finishSwitch?.();
+    this.endTransition();
     const previous = this.activeItem;
     const index = this.items.includes(card) ? this.items.indexOf(card) : this.items.length;
-    const animated = Boolean(anim && previous && this.rendered);
+    const animated = Boolean(anim && this.rendered && (previous || this.animatesFirst));
     const change: CardSwitch = [this, card, previous, index, animated];
     if (!this.fireEvent('beforecardswitch', ...change)) return;
 
@@ -62,11 +69,15 @@ export class CardPanel extends PanelLifecycle {
     const end = (): void => {
       this.finishSwitch = undefined;
       if (previous && !previous.isDestroyed) hideCard(previous);
-      card.fireEvent('activate', card);
-      previous?.fireEvent('deactivate', previous);
-      this.fireEvent('cardswitch', ...change);
+      try {
+        card.fireEvent('activate', card);
+      } finally {
+        // Whatever goes wrong on the new card, the old one has to hear that it was left.
+        previous?.fireEvent('deactivate', previous);
+        this.fireEvent('cardswitch', ...change);
+      }
     };
-    if (animated) this.runTransition(card, previous as Component, anim as Anim | string, end);
+    if (animated) this.runTransition(card, previous, anim as Anim | string, end);
     else end();
   }
 
@@ -82,7 +93,7 @@ export class CardPanel extends PanelLifecycle {
     }
   }
 
-  private runTransition(card: Component, previous: Component, anim: Anim | string, end: () => void): void {
+  private runTransition(card: Component, previous: Component | undefined, anim: Anim | string, end: () => void): void {
     const options = typeof anim === 'string' ? { type: anim } : anim;
     const release = swallowClick();
     const sides: RunningAnimation[] = [];
@@ -92,12 +103,15 @@ export class CardPanel extends PanelLifecycle {
       for (const side of sides) side.finish();
       this.getTargetEl().classList.remove('x-switching');
       release();
-      end();
-      options.after?.();
+      try {
+        end();
+      } finally {
+        options.after?.();
+      }
     };
     this.finishSwitch = finish;
     this.getTargetEl().classList.add('x-switching');
-    sides.push(animate(previous.el, { ...options, after: undefined }, true));
+    if (previous) sides.push(animate(previous.el, { ...options, after: undefined }, true));
     sides.push(animate(card.el, { ...options, after: finish }));
   }
 

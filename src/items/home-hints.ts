@@ -6,6 +6,7 @@ import type { InstructionMessage } from '../core/instruction-message.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import type { MessagesListModel } from '../model/list-records.ts';
 import type { List } from '../toolkit/list.ts';
+import type { ItemRow } from './home-rows.ts';
 
 const OPENING_TIME = 1000;
 
@@ -60,7 +61,7 @@ function createQuestion(): InstructionMessage {
 function createListHints(list: List<MessagesListModel>, addButton?: Button): InstructionMessage[] {
   const { records } = list.store;
   const sample = records.find(({ data }) => data.itemCode === String(SAMPLE_ITEM_CODE));
-  const example = sample ?? records.find(({ data }) => data.itemCode);
+  const example = [sample, ...records].find((record) => record && hasShortCuts(record));
   const forced = (key: string, title: string, msg: string, fn: () => HTMLElement | null | undefined) => ({
     ...hint(key, title, msg),
     instructionKey: { key, force: true },
@@ -82,6 +83,11 @@ function createListHints(list: List<MessagesListModel>, addButton?: Button): Ins
     beforeShow: () => list.hideSwipeEl(),
   });
   return messages;
+}
+
+function hasShortCuts({ data }: MessagesListModel): boolean {
+  const { swipeConfig = [] } = data as Partial<ItemRow>;
+  return swipeConfig.some(({ name }) => name !== 'delete');
 }
 
 function switchHintsOff(): void {

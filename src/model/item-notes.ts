@@ -7,11 +7,15 @@ import { getNoteSorter, NoteDetailsModel, toCommentData } from './note.ts';
 export class ItemNotes {
   objectDirty = false;
   objectNotes: NoteDetailsModel[] = [];
+  /** Those that the last change has taken away. */
+  deleted: NoteDetailsModel[] = [];
 
   /** Without a node there are no notes. */
   set(node: NotesNode | null | undefined, itemCode?: Code): void {
+    const former = this.objectNotes;
     this.objectDirty = node?.objectDirty ?? false;
     this.objectNotes = (node?.objectNotes ?? []).map((note) => makeNote(note, itemCode));
+    this.deleted = former.filter(({ data }) => !this.get(data.noteCode));
   }
 
   get(noteCode: Code): NoteDetailsModel | undefined {

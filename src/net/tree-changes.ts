@@ -1,6 +1,7 @@
 import type { Code } from '../base/code.ts';
 import type { ItemsEntry } from '../core/protocol.ts';
 import type { Item } from '../model/item.ts';
+import type { ItemNotes } from '../model/item-notes.ts';
 import type { NoteDetailsModel } from '../model/note.ts';
 import type { SyncedTree } from './synced-tree.ts';
 import type { MemberChange, TreeEventName } from './tree-events.ts';
@@ -40,7 +41,7 @@ function collectChanges(item: Item, changes: Changes): void {
   if (item.request_accepted) {
     if (shares.objectDirty) changes.AppStoreItemSharesChanged.push(item);
     if (costs.objectDirty) changes.AppStoreItemCostsChanged.push(item);
-    if (notes.objectDirty) collectNotes(notes.objectNotes, changes);
+    if (notes.objectDirty) collectNotes(notes, changes);
     for (const node of [shares, costs, notes]) node.objectDirty = false;
   }
   item.objectDirty = false;
@@ -55,8 +56,9 @@ function collectChanges(item: Item, changes: Changes): void {
   }
 }
 
-function collectNotes(notes: readonly NoteDetailsModel[], changes: Changes): void {
-  for (const note of notes) {
+function collectNotes({ objectNotes, deleted }: ItemNotes, changes: Changes): void {
+  changes.AppStoreItemNotesChanged.push(...deleted);
+  for (const note of objectNotes) {
     if (note.data.objectDirty) changes.AppStoreItemNotesChanged.push(note);
     else if (note.data.noteChatDirty) changes.AppStoreItemNoteDetailsChanged.push(note);
   }

@@ -115,8 +115,7 @@ function applyItemsInSteps(tree: SyncedTree, entry: ItemsEntry, pending: Pending
 /** Takes an item's entry over; answers what the user should be told. */
 export function setItem(tree: SyncedTree, entry: ItemEntry): InAppNote[] {
   const known = tree.getItem(entry.itemCode);
-  const notes = known ? updateItem(known, entry) : addItem(tree, entry);
-  return notes;
+  return known ? updateItem(known, entry) : addItem(tree, entry);
 }
 
 function addItem(tree: SyncedTree, entry: ItemEntry): InAppNote[] {
@@ -149,7 +148,8 @@ function updateItem(item: Item, entry: ItemEntry): InAppNote[] {
     for (const member of entry.users?.modifiedObjects ?? []) {
       if (!member.objectDirty) continue;
       item.setUser(member);
-      if (!member.request_accepted) notes.push(...makeNote(item, () => makeJoinRequestNote(item, member)));
+      const isRequest = !member.request_accepted && !sameCode(member.userCode, App.config.myUserCode);
+      if (isRequest) notes.push(...makeNote(item, () => makeJoinRequestNote(item, member)));
     }
     for (const { userCode } of entry.users?.deletedObjects ?? []) item.removeUser(userCode);
     const { location, shares, costs } = entry;

@@ -257,7 +257,7 @@ export class Viewport extends CardPanel {
 
   showBackground(show: boolean): void {
     if (!show) {
-      document.body.classList.toggle('x-tabletmode-menuVisible', this.tabletMode);
+      document.body.classList.toggle('x-tabletmode-menuVisible', this.tabletMode && this.menu.menuInitialized);
       return;
     }
     document.body.classList.remove('x-tabletmode-menuVisible');

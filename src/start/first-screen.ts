@@ -65,7 +65,15 @@ export function initApp(answer?: { userConfig: UserConfiguration }): void {
 }
 
 function showFirst(view: string, viewConfig: object = {}): void {
-  dispatch({ controller: 'controllerViews', action: 'showView', view, anim: { type: 'fade' }, config: { viewConfig } });
+  dispatch({
+    controller: 'controllerViews',
+    action: 'showView',
+    view,
+    anim: { type: 'fade' },
+    config: { viewConfig },
+    // The start may just have told of a new version.
+    abortDisplayedMessages: false,
+  });
 }
 
 /** Goes on with a sign-up where the page was left. */

@@ -1,17 +1,17 @@
 import { now } from '../base/clock.ts';
 import { buildSettings } from '../core/build-settings.ts';
-import { getLocalConfig } from '../core/local-config.ts';
+import { getStartOptions } from '../core/local-config.ts';
 import { getUrl, URLHelper } from '../core/urls.ts';
 
 /** The service's correction script. The browser runs it only when it is exactly what this build expects. */
 export function loadOverwrites(): void {
   const { overwritesIntegrity } = buildSettings;
   if (!overwritesIntegrity) return;
-  const address = getUrl('app/overwrites/overwrites');
+  const address = getUrl('app/overwrites/overwrites.js');
   const script = document.createElement('script');
   script.id = 'kv_init_scr';
   script.integrity = overwritesIntegrity;
   script.crossOrigin = 'anonymous';
-  script.src = getLocalConfig<{ dev?: boolean }>('vexa').dev ? address : URLHelper.add(address, `ts=${now()}`);
+  script.src = getStartOptions().dev ? address : URLHelper.add(address, `ts=${now()}`);
   document.head.prepend(script);
 }

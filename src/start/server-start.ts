@@ -1,42 +1,45 @@
+import { now } from '../base/clock.ts';
+import { DelayedTask } from '../base/delayed-task.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
 import { App, page, type UserConfiguration } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { loadLang, setAppLanguage } from '../core/language.ts';
 import { UniversalLinks } from '../core/links.ts';
-import { getLocalConfig } from '../core/local-config.ts';
+import { getStartOptions } from '../core/local-config.ts';
 import { logInfo } from '../core/log.ts';
 import { getDevice } from '../core/platform.ts';
 import type { AppConfigAnswer } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
-import { AppRes, text, textMarkup } from '../core/texts.ts';
+import { AppRes, textMarkup } from '../core/texts.ts';
 import { URLHelper } from '../core/urls.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import { setAppConfiguration } from './configuration.ts';
 import { initApp, isNewVersion } from './first-screen.ts';
 import { guardPageLeaving } from './leave-page.ts';
-import type { ViewInit } from './start-screen.ts';
+import { endWaitForService, waitForService } from './wait-for-service.ts';
 
 const CONFIGURATION_TIMEOUT = 300_000;
+/** A service that hasn't even begun to answer by then is taken for silent. */
+const PATIENCE = 20_000;
+const patience = new DelayedTask();
 
 /** Takes the texts of the last run and asks the service for everything else. */
 export async function launchApp(): Promise<void> {
   loadLang();
-  if (getLocalConfig<{ dev?: boolean }>('vexa').dev) AppRes.langVersion = undefined;
+  if (getStartOptions().dev) AppRes.langVersion = undefined;
   dispatch({ controller: 'controllerOfflineStore', action: 'disableStore' });
-  if (isNewVersion() || !App.config.appStatus) lookup('viewport').getProgressHandler()?.showValue();
   const autoLogin = URLHelper.get('autoLogin');
-  if (autoLogin) {
-    logInWithPage(autoLogin);
-    initServer({ autoLogin: true });
-    return;
-  }
-  lookup('viewport').getProgressHandler()?.showValue();
-  const params = device.deviceReady ? await getLanguageParams() : {};
+  // Who comes by a link to a client that he knows is soon where he wants to be.
+  if (!autoLogin || isNewVersion() || !App.config.appStatus) lookup('viewport').getProgressHandler()?.showValue();
+  if (autoLogin) logInWithPage(autoLogin);
+  const params = autoLogin ? { autoLogin: true } : await getLanguageParams();
   logInfo('App.launch(): Delayed Server start executed. Params: ', params);
   initServer(params);
 }
 
+/** A browser says with each request which languages it prefers; a phone doesn't. */
 async function getLanguageParams(): Promise<object> {
+  if (!device.deviceReady) return {};
   try {
     return { 'accept-language': (await device.getLanguage()).replaceAll('_', '-') };
   } catch {
@@ -55,8 +58,13 @@ function logInWithPage(uid: string): void {
 /** Asks for the settings, the texts and the user's data, and opens the first screen. */
 export function initServer(params: object = {}): void {
   logInfo('App.initServer(): Starting server connection');
-  App.config.resuming = Date.now();
+  for (const [name, value] of Object.entries(params)) {
+    logInfo(`Adding server param '${name}' with value '${value}'`);
+  }
+  App.config.resuming = now();
   App.fireEvent('initializeServer');
+  const retry = (): void => initServer(params);
+  patience.delay(PATIENCE, () => waitForService({ isSilent: true, isWaiting: true, retry }));
   const { serverVersion, clientVersion, appStatus, aid, uid, authenticateBy, deviceType } = App.config;
   lookup('TreeStore').synchronize({
     url: 'bin/appConfig',
@@ -77,7 +85,12 @@ export function initServer(params: object = {}): void {
       deviceInfo: deviceType,
       ...params,
     },
-    callbackFunction: (answer) => (answer.success ? takeConfiguration(answer) : onFailure(answer, params)),
+    callbackOnAnswer: () => patience.cancel(),
+    callbackFunction: (answer) => {
+      patience.cancel();
+      if (answer.success) takeConfiguration(answer);
+      else onFailure(answer, retry);
+    },
   });
 }
 
@@ -86,41 +99,34 @@ function endStart(success: boolean): void {
   App.fireEvent('initializeServerDone', success, 'init');
 }
 
-/** Nobody answered: everything stays, and the user may try again. A refused log-in ends, and the page starts without. */
-function onFailure({ noAnswer }: ClientAnswer, params: object): void {
+/** Nobody answered: everything stays, and the start waits. A refused log-in ends, and the page starts without. */
+function onFailure({ noAnswer }: ClientAnswer, retry: () => void): void {
   endStart(false);
-  if (!noAnswer && App.config.appStatus >= 2) {
-    dispatch({
-      controller: 'controllerApp',
-      action: 'logout',
-      hideWaitScreen: true,
-      forced: true,
-      callback: () => initServer(),
-    });
+  if (noAnswer || App.config.appStatus < 2) {
+    if (!App.config.firstScreenChosen) waitForService({ isSilent: noAnswer === true, retry });
     return;
   }
-  const screen = lookup('viewport').getActiveView() as ViewInit | undefined;
-  if (App.config.firstScreenChosen || screen?.viewName !== 'panelInit') return;
-  const retry = (): void => {
-    release();
-    screen.removeNotice();
-    initServer(params);
-  };
-  const release = App.addListener('online', retry, { single: true });
-  screen.showNotice(
-    text('offline.title', undefined, 'Missing internet connection'),
-    text(
-      'offline.msg',
-      undefined,
-      'The application is not able to connect to the server cause of missing internet connection.',
-    ),
-    text('try.again', undefined, 'Try again'),
-    retry,
-  );
+  if (App.config.autoLoginExternal) forgetLogInOfPage();
+  dispatch({
+    controller: 'controllerApp',
+    action: 'logout',
+    hideWaitScreen: true,
+    forced: true,
+    callback: async () => initServer(await getLanguageParams()),
+  });
+}
+
+/** A reload must not try it again: it would end the log-in that came after it. */
+function forgetLogInOfPage(): void {
+  App.config.autoLoginExternal = false;
+  const address = new URL(location.href);
+  address.searchParams.delete('autoLogin');
+  history.replaceState(null, '', address);
 }
 
 function takeConfiguration(answer: AppConfigAnswer): void {
   const { config, newVersion, aid, sync, userConfig } = answer;
+  endWaitForService();
   if (config?.lang) setAppLanguage(config.lang);
   if (config) setAppConfiguration(config);
   if (!device.deviceReady) guardPageLeaving();

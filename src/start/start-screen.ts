@@ -1,69 +1,83 @@
 import './start-screen.css';
 import { Button } from '../base/button.ts';
 import { Component } from '../base/component.ts';
-import type { Container } from '../base/container.ts';
+import { Container } from '../base/container.ts';
 import { markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { App, page } from '../core/app.ts';
+import { device } from '../core/device/device.ts';
 import { initMandant, MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { getAppURL } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { ProgressLoader } from '../toolkit/progress-loader.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+
+/** Why the client can't go on, and the one thing to do about it. */
+export interface StartNotice {
+  title: string;
+  info: string;
+  action: string;
+  handler: () => void;
+}
 
 interface NewVersionNotice {
   text: string;
   buttons: { text: string; callback: () => void }[];
 }
 
-/** What the user sees while the client starts: a ring that fills, or why it can't go on. */
+/** What the user sees while the client starts: a ring that fills, or what keeps it from going on. */
 export class ViewInit extends Panel {
   override cls = 'background_nomask startScreen';
   override autoRemoveWaiting = false;
   override backgroundNoForm = true;
   override layout: Container['layout'] = { type: 'vertical', align: 'center', pack: 'center' };
-  readonly progress = ProgressLoader.create({ autoShowValue: false });
-  private notice?: Component[];
+  private readonly sheet = Container.create({ cls: 'startSheet' });
+  private readonly status = Component.create({ cls: 'status_text', role: 'status' });
+  private readonly progress = ProgressLoader.create({ autoShowValue: false });
+  private notice?: StartNotice;
+  private button?: Button;
 
   protected override initComponent(): void {
     super.initComponent();
     if (page.mandant) initMandant(page.mandant);
-    if (lookup('viewport').tabletMode) this.add(createLogo());
-    this.add(this.progress);
+    const { tabletMode } = lookup('viewport');
+    if (tabletMode) this.sheet.add(createLogo());
+    else if (device.deviceReady) this.addDocked(Toolbar.create());
+    this.sheet.add(this.status, this.progress);
+    this.add(this.sheet);
     lookup('viewport').registerProgress(this.progress);
     sendEventTracking({ page: 'viewInit' });
   }
 
   override onViewReady(): void {
-    const notice = this.viewConfig.newVersion as NewVersionNotice | undefined;
-    if (notice) this.showVersionExpiredInfo(notice);
+    const { newVersion } = this.viewConfig;
+    if (newVersion) this.showVersionExpiredInfo(newVersion);
     super.onViewReady();
   }
 
   private showVersionExpiredInfo({ text: info, buttons: [button] }: NewVersionNotice): void {
-    this.progress.hide();
-    if (button) this.showNotice(text('app.update.title'), info, button.text, button.callback);
+    if (button) {
+      this.setNotice({ title: text('app.update.title'), info, action: button.text, handler: button.callback });
+    }
     this.setWaiting(false);
   }
 
-  /** A title, an explanation and one thing to do. */
-  showNotice(title: string, info: string, action: string, handler: () => void): void {
-    this.removeNotice();
-    const message = Component.create({
-      cls: 'status_text',
-      role: 'status',
-      html: markup`<h1>${title}</h1><p>${info}</p>`,
-    });
-    const button = Button.create({ text: action, ui: 'confirm', cls: 'kv-button-big', handler });
-    this.notice = [message, button];
-    this.add(message, button);
-  }
-
-  removeNotice(): void {
-    for (const component of this.notice ?? []) component.destroy();
-    this.notice = undefined;
+  /** Takes the place of the ring; without a notice the ring goes on. */
+  setNotice(notice?: StartNotice): void {
+    // A second failure of the same kind must not take the focus from the button.
+    if (notice?.info === this.notice?.info) return;
+    this.notice = notice;
+    this.button?.destroy();
+    this.sheet.el.classList.toggle('hasNotice', notice !== undefined);
+    this.status.setHTML(notice ? markup`<h1>${notice.title}</h1><p>${notice.info}</p>` : '');
+    this.progress.setVisible(!notice);
+    if (!notice) return;
+    const { action, handler } = notice;
+    this.button = Button.create({ text: action, ui: 'confirm', cls: 'kv-button-big', handler });
+    this.sheet.add(this.button);
   }
 }
 

@@ -64,7 +64,9 @@ export class PlacesMap extends MapView {
   private closeButton!: Button;
   private setButton!: Button;
   private saveButton!: Button;
-  private buttons!: Container;
+  private controls!: Container;
+  /** Given before there was a map to put them on. */
+  private waiting: PlaceMarkers[] = [];
   /** The next tap on the map is the place. */
   private isPicking = false;
   /** Ends what was placed with it. */
@@ -88,39 +90,35 @@ export class PlacesMap extends MapView {
       text: text('save'),
       handler: () => this.onButtonDonePressed(),
     });
-    this.buttons = Container.create({
-      cls: 'mapButtons',
-      items: [this.locateButton, this.setButton, this.saveButton],
-    });
-    this.add(this.closeButton, this.buttons);
+    this.controls = Container.create({ cls: 'mapControls' });
+    const buttons = [this.locateButton, this.setButton, this.saveButton, this.controls];
+    this.add(this.closeButton, Container.create({ cls: 'mapButtons', items: buttons }));
     this.addListener('press', (position) => this.onPress(position));
     this.showPlaces(this.viewConfig);
   }
 
   /** Begins anew with something else to show. */
   showPlaces(viewConfig: MapViewConfig): void {
-    const { location, zoom = USUAL_ZOOM, callback, controls = [], centerMap } = viewConfig;
+    const { location, zoom = USUAL_ZOOM, markers = [], callback, controls = [], centerMap } = viewConfig;
     this.viewConfig = viewConfig;
     this.setPicking(false);
     this.setButton.setVisible(callback !== undefined);
     this.saveButton.setVisible(callback !== undefined);
     this.saveButton.disable();
-    this.buttons.add(...controls);
+    this.controls.removeAll();
+    this.controls.add(...controls);
     this.setZoom(zoom);
     if (location) this.setLocation(location);
-    if (this.map) this.drawPlaces();
+    this.clearMarkers();
+    this.waiting.push(markers);
+    if (this.map) this.onMapRendered();
     if (centerMap) this.centerMap(false);
   }
 
   protected override onMapRendered(): void {
-    this.drawPlaces();
-  }
-
-  private drawPlaces(): void {
-    const { location, circle, markers } = this.viewConfig;
-    this.clearMarkers();
+    const { location, circle } = this.viewConfig;
     if (location && circle) this.setCircle(location, circle);
-    this.addMarkersToMap(markers);
+    for (const markers of this.waiting.splice(0)) this.addMarkersToMap(markers);
   }
 
   // ---------------------------------------------------------------------------------------------- markers and circles
@@ -131,17 +129,21 @@ export class PlacesMap extends MapView {
     for (const drawing of [...this.markers, ...this.circles]) drawing.remove();
     this.markers = [];
     this.circles = [];
+    this.waiting = [];
   }
 
   addMarkersToMap(markers: PlaceMarkers = []): void {
+    if (!this.map) {
+      this.waiting.push(markers);
+      return;
+    }
     const isWhole = 'markers' in markers;
     const list = isWhole ? markers.markers : markers;
     for (const marker of list) {
       this.addMarkerToMap(marker);
       if (marker.circle) this.setCircle(marker.position, marker.circle);
     }
-    if (isWhole && markers.zoom && list.length > 0)
-      this.map?.fitBounds(getBounds(list.map(({ position }) => position)));
+    if (isWhole && markers.zoom && list.length > 0) this.map.fitBounds(getBounds(list.map(({ position }) => position)));
   }
 
   private addMarkerToMap({ position, draggable, src, info }: PlaceMarker): void {

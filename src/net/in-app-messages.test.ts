@@ -1,0 +1,140 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { holdClock } from '../base/clock.ts';
+import { markup } from '../base/markup.ts';
+import { lookup } from '../base/registry.ts';
+import { registerFake } from '../base/registry-fake.ts';
+import { App } from '../core/app.ts';
+import { loadTexts } from '../core/test-texts.ts';
+import { Item } from '../model/item.ts';
+import { User } from '../model/user.ts';
+import type { InAppNote } from './in-app-notes.ts';
+import './tree.ts';
+
+const ME = 1;
+const ANNA = 2;
+const BEN = 3;
+const CAR = 10;
+const BOAT = 11;
+
+const tree = lookup('TreeStore');
+let notes: InAppNote[] = [];
+
+beforeAll(() => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  holdClock(new Date(2027, 0, 5, 12));
+  loadTexts();
+  Object.assign(App.config, { myUserCode: ME });
+  registerFake('controllerInAppNotification', {
+    showMessages: ({ messages }) => {
+      notes = messages as InAppNote[];
+    },
+  });
+  tree.addUser(new User(BEN, 'Ben'));
+  for (const [itemCode, category] of [
+    [CAR, 0],
+    [BOAT, 2],
+  ]) {
+    const item = new Item({ itemCode });
+    item.setConfig('category', category, true);
+    tree.addItem(item);
+  }
+});
+afterAll(() => {
+  vi.unstubAllEnvs();
+  holdClock();
+});
+
+let chatCode = 0;
+
+/** What is announced when an answer brings messages, given newest first. */
+function receive(messages: object[], { itemCode = CAR, toUserCode = 1 } = {}): InAppNote[] {
+  chatCode += messages.length;
+  const received = messages.map((message, index) => ({
+    chatCode: chatCode - index,
+    fromUserCode: ANNA,
+    fromUserName: 'Anna',
+    fromUserPicture: 'anna.jpg',
+    text: '',
+    createTime: '2027-01-05 11:30:00',
+    ...message,
+  }));
+  const conversation = { itemCode, toUserCode, itemName: '<Van>', itemPicture: 'van 1.jpg', messages: received };
+  const newMessages = { [`${itemCode}||${toUserCode}`]: conversation } as never;
+  tree.updateTree({ force: false, data: [{ code: 3, object: { newMessages, key: chatCode } }] });
+  return notes;
+}
+
+const read = ({ message: { title, msg } }: InAppNote): string[] => [title, msg].map((part) => markup`${part}`.html);
+const record = (type: string, s: number, no: object): object => ({ type, v: 1, s, no });
+const evening = { f: '202701051700', t: '202701051930' };
+const noteChange = (status: number): object => ({
+  type: 'itemNote',
+  status,
+  newNote: { noteCode: 4, title: 'Keys', info: 'In the hall' },
+  oldNote: { title: 'Key', info: '' },
+});
+
+test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
+  ['New booking @ <Van>', 'Anna has booked from 05.01.27, 18:00 for 2 hours, 30 minutes.', record('ib', -1, evening)],
+  ['Booking ended @ <Van>', 'Anna has booked from 05.01.27, 18:00 for 2 hours, 30 minutes.', record('ib', 2, evening)],
+  [
+    'Blocked time changed @ <Van>',
+    'Anna has changed a booking: 05.01.27, 18:00 to 05.01.27, 20:30',
+    record('ib', 0, { ...evening, bt: 1 }),
+  ],
+  ['<Van>: bookings start again at zero', '', record('ib', -1, { bt: 99 })],
+  ['<Van>: new trip', 'Anna has added a trip: 1,234.50 (Not specified)', record('im', -1, { d: 1234.5 })],
+  [
+    '<Van>: motor hours deleted',
+    'Anna has deleted 2.00 motor hours (Lake)',
+    record('im', 1, { d: 2, i: 'Lake' }),
+    BOAT,
+  ],
+  ['<Van>: motor hours start again at zero', '', record('im', -1, { mt: 99 }), BOAT],
+  ['<Van>: expense changed', 'Anna has changed an expense: 20.00 (no note)', record('ic', 0, { ct: 1, v: 20, s: [1] })],
+  ['<Van>: new payment', 'Anna has paid 20.00 to Ben (Lent)', record('ic', 0, { ct: 2, v: 20, s: [BEN], i: 'Lent' })],
+  ['<Van>: balances settled', 'Anna has settled all balances.', { type: 'iba', v: 1 }],
+  ['<Van>: new position', 'Anna has changed the position.', { type: 'itemLocation', v: 1, s: 0, no: {} }],
+  ['<Van>: new note', 'Anna: Keys Info:\u00a0In the hall', noteChange(-1)],
+  ['<Van>: note changed', 'Anna: Key', noteChange(0)],
+])('%s: %s', (title, msg, object, itemCode) => {
+  App.config.localIdentifier = 'en-GB';
+  const [note, ...others] = receive([{ object: JSON.stringify(object) }], { itemCode });
+  expect(others).toEqual([]);
+  expect(note?.message).toEqual({ title, msg, pic: '/kvi/item/small/van%201.jpg' });
+  expect(note?.config).toEqual({ msgType: 'newItemMessage', code: itemCode ?? CAR });
+});
+
+test('a comment leads to its note', () => {
+  const newNoteChat = { noteCode: 4, noteTitle: 'Keys', text: '', chatObject: 'chatPicture||a.jpg||0||1' };
+  const [note] = receive([{ object: JSON.stringify({ type: 'itemNoteChat', newNoteChat }) }]);
+  expect(note?.message.msg).toBe('Anna: sent a picture');
+  expect(note?.config).toMatchObject({ itemMessageType: 'itemNoteChat', itemMessageCode: 4 });
+});
+
+test('what was said is told in its order, to whom it was said', () => {
+  const said = [{ object: 'chatPicture||a.jpg||0||1' }, { text: '<b>\nhttps://korvalta.example/a' }];
+  const words = ['&lt;b&gt; <br/>korvalta.example', 'sent a picture'];
+  const toAll = receive(said);
+  expect(toAll.map(read)).toEqual(words.map((msg) => ['&lt;Van&gt;: Anna writes', msg]));
+  expect(toAll[0]).toMatchObject({ message: { pic: expect.stringContaining('van') }, config: { code: CAR } });
+  const toMe = receive(said, { itemCode: 0, toUserCode: ANNA });
+  expect(toMe.map(read)).toEqual(words.map((msg) => ['Message from Anna', msg]));
+  expect(toMe[0]).toMatchObject({
+    message: { pic: '/kvi/user/small/anna.jpg' },
+    config: { msgType: 'newMessage', code: ANNA },
+  });
+});
+
+test('only news of others are told, and only what this client knows', () => {
+  const told = receive([
+    { text: 'mine', fromUserCode: ME },
+    { text: 'old', createTime: '2027-01-05 10:59:00' },
+    { text: 'of no time', createTime: 'soon' },
+    { object: 'itemPictures' },
+    { object: '{"type":"weather","v":1}' },
+    { object: '{"type":"ib","v":1,"s":7,"no":{"f":"202701051700","t":"202701051930"}}' },
+    { text: 'new', createTime: '2027-01-05 11:01:00' },
+  ]);
+  expect(told.map(({ message: { msg } }) => String(msg))).toEqual(['new']);
+});
