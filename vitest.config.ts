@@ -21,6 +21,8 @@ export default defineConfig({
         },
       },
       {
+        // Found too late, it would load the pages anew in the middle of a test.
+        optimizeDeps: { include: ['leaflet'] },
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],

@@ -1,3 +1,4 @@
+import type { LanguageCode } from '../src/core/protocol.ts';
 import { introduce } from './acquaintances.ts';
 import { type Database, seconds } from './database.ts';
 import { samplePeople } from './sample/sample-people.ts';
@@ -74,6 +75,12 @@ export function addUser(db: Database, { email, ...user }: NewUser): User {
     for (const person of samplePeople) introduce(db, userCode, person.userCode, rev);
     return getUser(db, userCode)!;
   });
+}
+
+/** The service writes to him in the language that he last used. */
+export function rememberLanguage(db: Database, user: User, langCode: LanguageCode): void {
+  if (user.langCode === langCode) return;
+  db.run('UPDATE users SET langCode = ? WHERE userCode = ?', langCode, user.userCode);
 }
 
 /** The person behind an address. Who has no account yet waits for one under the name that he was invited by. */

@@ -37,6 +37,11 @@ test('texts come only when the client has others, and follow the language', asyn
   const known = { langVersion, langCode: 2 };
   expect((await client.send('bin/appConfig', known)).config).not.toHaveProperty('lang');
   expect((await client.send('bin/appConfig', { ...known, langCode: 3 })).config?.lang?.lang.yes).toBe('Oui');
+
+  // A page that speaks German goes on in German, whatever the account was used in before.
+  await client.logIn(EMAIL, 'abcd');
+  const { config } = await client.send('account', { action: 'init', email: EMAIL, langVersion });
+  expect(config).toEqual({});
 });
 
 test('the start of somebody who has logged in brings his tree; a refused one, and a start after a log-out, none', async () => {

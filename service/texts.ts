@@ -14,6 +14,11 @@ export function language(langCode: LanguageCode): Language {
   return languages.get(langCode)!;
 }
 
+/** The language of the texts that a client has, when they are up to date. */
+export function languageOfVersion(langVersion: string | undefined): LanguageCode | undefined {
+  return languageCodes.find((langCode) => language(langCode).version === langVersion);
+}
+
 /** A single text, for what the service itself writes. Values take the place of {0}, {1} … */
 export function text(langCode: LanguageCode, key: string, values: string[] = []): string {
   const found = language(langCode).lang[key] ?? key;

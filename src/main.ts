@@ -2,6 +2,8 @@ import './account/landing.ts';
 import './account/profile-controller.ts';
 import './account/web-welcome.ts';
 import './chat/chat-helper.ts';
+import './chat/in-app-notification.ts';
+import './components/map/map-helper.ts';
 import './core/error-report.ts';
 import './base/transitions.ts';
 import './core/screen-services.ts';

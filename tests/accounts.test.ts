@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { closeHints, logIn, openBrowser, Service, seeHome } from './journey.ts';
+import { closeHints, logIn, openBrowser, refuseHints, Service, seeHome } from './journey.ts';
 
 /** The screen before may still be on its way out. */
 const type = (page: Page, placeholder: string, value: string): Promise<void> =>
@@ -12,7 +12,7 @@ async function confirm(page: Page, service: Service): Promise<void> {
   await code.fill(await service.readCode());
 }
 
-test.each(['phone', 'tablet'] as const)('somebody signs up and comes back later (%s)', async (size) => {
+test.each(['phone', 'tablet'] as const)('somebody signs up, and loses nothing by reloading (%s)', async (size) => {
   const service = await Service.start();
   const page = await openBrowser(service, size);
   await page.getByRole('button', { name: 'Sign up' }).click();
@@ -28,10 +28,40 @@ test.each(['phone', 'tablet'] as const)('somebody signs up and comes back later 
   await confirm(page, service);
   await type(page, 'Password', 'secret');
   await page.keyboard.press('Enter');
-  await seeHome(page);
+  await page.getByPlaceholder('Your name').waitFor();
   await closeHints(page);
 
   await page.reload();
+  await type(page, 'Your name', 'Nora');
+  await page.locator('input[type="file"]').setInputFiles('dist/client/res/images/korvalta_bg_001_s.jpg');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await page.getByRole('button', { name: 'Next' }).click();
+  await page.getByText('Hello Nora').waitFor();
+  await closeHints(page);
+  await page.locator('#panelItems').getByText('You have been invited').waitFor();
+
+  await page.reload();
+  await seeHome(page);
+  expect(await page.title()).toContain('Nora');
+});
+
+test('a remembered account only asks for its password', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service, 'tablet');
+  await page.getByRole('button', { name: 'Log in' }).click();
+  await type(page, 'E-mail address', 'anna@example.org');
+  await type(page, 'Password', 'korvalta');
+  await page.getByText('Stay logged in').click();
+  await page.getByPlaceholder('Password').press('Enter');
+  await refuseHints(page);
+  await page.getByText('Log out').click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+
+  await page.getByRole('button', { name: 'Log in' }).click();
+  await page.getByText('Anna Berger').click();
+  await page.getByText('Remove this log-in').waitFor();
+  await type(page, 'Password', 'korvalta');
+  await page.keyboard.press('Enter');
   await seeHome(page);
 });
 

@@ -22,7 +22,7 @@ afterAll(async () => (await browser)?.close());
 export class Service {
   address = '';
   private process?: ChildProcess;
-  private readonly folder = mkdtempSync(join(tmpdir(), 'korvalta-journey-'));
+  readonly folder = mkdtempSync(join(tmpdir(), 'korvalta-journey-'));
 
   static async start(): Promise<Service> {
     const service = new Service();
@@ -68,11 +68,17 @@ export class Service {
   }
 }
 
+interface Opening extends BrowserContextOptions {
+  path?: string;
+  /** Runs before the page is opened. */
+  prepare?: (page: Page) => Promise<unknown>;
+}
+
 /** Somebody's browser, without a log-in. An error in the page fails the test. */
 export async function openBrowser(
   { address }: Service,
   size: keyof typeof SIZES = 'phone',
-  options: BrowserContextOptions = {},
+  { path = '/', prepare, ...options }: Opening = {},
 ): Promise<Page> {
   browser ??= chromium.launch({ executablePath: process.env.CHROMIUM_PATH });
   const context = await (await browser).newContext({ ...SIZES[size], locale: 'en-GB', baseURL: address, ...options });
@@ -84,16 +90,28 @@ export async function openBrowser(
     await context.close();
     expect(errors).toEqual([]);
   });
-  await page.goto('/');
+  await prepare?.(page);
+  await page.goto(path);
   return page;
 }
 
-export async function logIn(page: Page, email: string, password = PASSWORD): Promise<void> {
+export async function logIn(
+  page: Page,
+  email: string,
+  password = PASSWORD,
+  { stay = false }: { stay?: boolean } = {},
+): Promise<void> {
   await page.getByRole('button', { name: 'Log in' }).first().click();
   await page.getByPlaceholder('E-mail address').fill(email);
+  if (stay) await page.getByText('Stay logged in').click();
   await page.getByPlaceholder('Password').fill(password);
   await page.keyboard.press('Enter');
   await seeHome(page);
+}
+
+/** Logs in for good. */
+export function stayLoggedIn(page: Page, email: string): Promise<void> {
+  return logIn(page, email, PASSWORD, { stay: true });
 }
 
 export function seeHome(page: Page): Promise<void> {
@@ -110,4 +128,10 @@ export async function closeHints(page: Page): Promise<void> {
       () => false,
     );
   }
+}
+
+/** Somebody who has just logged in for the first time wants no more hints. */
+export async function refuseHints(page: Page): Promise<void> {
+  const buttons = page.locator('.floatingPanelButtons');
+  for (const answer of ['OK', 'OK', 'No hints']) await buttons.getByText(answer, { exact: true }).click();
 }

@@ -1,5 +1,5 @@
 import type { AccountAnswer, Answer } from '../../src/core/protocol.ts';
-import { deleteUser, emailKey, findUser, isEmail, PREVIEW_USER, type User } from '../accounts.ts';
+import { deleteUser, emailKey, findUser, isEmail, PREVIEW_USER, rememberLanguage, type User } from '../accounts.ts';
 import { type Call, Refused } from '../calls.ts';
 import {
   bySession,
@@ -18,7 +18,7 @@ import { openPath } from '../path.ts';
 import { addLogin, endLogin, findLogin } from '../sessions.ts';
 import { confirmSignUp, startSignUp } from '../sign-up.ts';
 import { buildWholeTree } from '../sync.ts';
-import { language, toLanguageCode } from '../texts.ts';
+import { language, languageOfVersion, toLanguageCode } from '../texts.ts';
 import { countTry, countWithin, forgive, type Limit, pause, takeBack } from '../throttle.ts';
 
 /** Log-in, sign-up, forgotten password and log-out. */
@@ -81,9 +81,11 @@ function init(call: Call): AccountAnswer {
     if (token?.user.userCode !== user.userCode) throw new Refused();
     startSession(call, token.login);
   }
-  const lang = language(toLanguageCode(user.langCode) ?? 1);
-  const isNewer = lang.version !== call.params.value('langVersion');
-  return { success: true, config: isNewer ? { lang } : {}, sync: buildWholeTree(db, user.userCode) };
+  // A page that has its texts goes on in their language, wherever the account was used before.
+  const spoken = languageOfVersion(call.params.value('langVersion'));
+  if (spoken) rememberLanguage(db, user, spoken);
+  const config = spoken ? {} : { lang: language(toLanguageCode(user.langCode) ?? 1) };
+  return { success: true, config, sync: buildWholeTree(db, user.userCode) };
 }
 
 /** A sign-up, a forgotten password and a new one: all wait for the code, and none tells whether there is an account. */
@@ -112,9 +114,13 @@ async function confirm(call: Call): Promise<AccountAnswer> {
     return confirmed.invalid ? { success: false, status: 'invalid', count: confirmed.failures } : { success: false };
   }
   const { user, newUser } = confirmed;
-  // A new account goes on in the language that the page speaks already.
-  const config = newUser ? {} : { lang: language(toLanguageCode(user.langCode) ?? 1) };
-  return { success: true, aid: enter(call, user), newUser, config, sync: buildWholeTree(service.db, user.userCode) };
+  return {
+    success: true,
+    aid: enter(call, user),
+    newUser,
+    config: {},
+    sync: buildWholeTree(service.db, user.userCode),
+  };
 }
 
 /** Also succeeds when there is nothing left to end. Only the account's own session can delete it. */

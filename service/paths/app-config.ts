@@ -1,5 +1,5 @@
-import type { AppConfigAnswer, LanguageCode } from '../../src/core/protocol.ts';
-import { findUser, getUser, type User } from '../accounts.ts';
+import type { AppConfigAnswer } from '../../src/core/protocol.ts';
+import { findUser, getUser, rememberLanguage, type User } from '../accounts.ts';
 import { appConfiguration } from '../app-config.ts';
 import { type Call, Refused } from '../calls.ts';
 import { seconds } from '../database.ts';
@@ -39,12 +39,6 @@ function configure({ params, service, ...call }: Call, user?: User): AppConfigAn
   const config = appConfiguration(langCode, tags, service.settings.tracking);
   if (lang.version !== params.value('langVersion')) config.lang = lang;
   return { success: true, config, newVersion: newVersionFor(params.value('clientVersion')) };
-}
-
-/** The service writes to him in the language that he last used. */
-function rememberLanguage(db: Call['service']['db'], user: User, langCode: LanguageCode): void {
-  if (user.langCode === langCode) return;
-  db.run('UPDATE users SET langCode = ? WHERE userCode = ?', langCode, user.userCode);
 }
 
 /** A link that logs in: its value was made for one user and works for a limited time, after a reload as well. */

@@ -9,8 +9,9 @@ import { App, page } from '../core/app.ts';
 import { buildSettings } from '../core/build-settings.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { text } from '../core/texts.ts';
+import { text, textMarkup } from '../core/texts.ts';
 import { getAppURL, URLHelper } from '../core/urls.ts';
+import { ClickableText } from '../toolkit/clickable-text.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { EntryMode } from './entry-form.ts';
@@ -54,26 +55,22 @@ function createWelcome(): Component {
 }
 
 /** For somebody who was invited and has never heard of it. */
-function createIntroduction(): Button {
+function createIntroduction(): ClickableText {
   const site = buildSettings.publicWebAddress || location.origin;
-  return Button.create({
-    text: text('app.web.welcome.whatIsKorvalta'),
-    ui: 'plain',
-    handler: () =>
-      dispatch({
-        controller: 'controllerInstructions',
-        action: 'showMessages',
-        messages: {
-          text: markup`<p><b>Welcome to Korvalta!</b></p>
-            <p>Korvalta helps people who <b>share things</b>: a car, a boat, a flat or a drill.</p>
-            <p>Everybody sees when it is free and <b>books it</b>, notes what it costs, and Korvalta works out
-            <b>who owes whom</b>.</p>
-            <p><a href="${site}" target="_blank" rel="noopener noreferrer">More about Korvalta</a></p>`,
-          hideOnMaskTap: false,
-          cls: 'hideScrollBar darkTransparent ux-clickable-text',
-        },
-      }),
-  });
+  const introduce = (): void =>
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      messages: {
+        text: markup`<p><b>Welcome to Korvalta!</b></p>
+          <p>Korvalta helps people who <b>share things</b>: a car, a boat, a flat or a drill.</p>
+          <p>Everybody sees when it is free and <b>books it</b>, notes what it costs, and Korvalta works out
+          <b>who owes whom</b>.</p>
+          <p><a href="${site}" target="_blank" rel="noopener noreferrer">More about Korvalta</a></p>`,
+        hideOnMaskTap: false,
+      },
+    });
+  return ClickableText.create({ html: textMarkup('app.web.welcome.whatIsKorvalta'), functions: [introduce] });
 }
 
 registerView('panelWebWelcome', ViewWebWelcome);

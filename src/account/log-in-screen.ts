@@ -158,7 +158,7 @@ export class ViewWelcomeWeb extends Panel {
         label: user.name || user.email,
         hasNarrow: true,
         autoRemoveClick: true,
-        image: { img: new User(undefined, user.name, user.pic).getPicture(), cls: 'roundImage' },
+        image: { img: new User(undefined, user.name, user.pic).getPicture(), cls: 'user' },
         handler: () => this.onAccountTapped(user),
       }),
     );
@@ -365,7 +365,6 @@ export class ViewWelcomeWeb extends Panel {
             title: { text: text('eula') },
             text: cleanMarkup(data ?? ''),
             hideOnMaskTap: false,
-            cls: 'hideScrollBar darkTransparent',
           },
         }),
     });

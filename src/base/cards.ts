@@ -47,7 +47,8 @@ export class CardPanel extends PanelLifecycle {
   /**
    * Switches to a card, which is added when it is new. The order of events is what screens rely on:
    * "beforecardswitch", rendering, "beforeactivate", "beforedeactivate", "show", the transition, "activate",
-   * "deactivate", "cardswitch". A veto of the three questions leaves everything as it was.
+   * "deactivate", "cardswitch". A veto of the three questions leaves everything as it was. A card that sends the user
+   * on to another one before it is shown counts as left.
    */
   setActiveItem(card: Component, anim?: Anim | string | false): void {
     if (card === this.activeItem) return;
@@ -59,21 +60,31 @@ export class CardPanel extends PanelLifecycle {
     if (!this.fireEvent('beforecardswitch', ...change)) return;
 
     this.place(card);
-    if (!card.fireEvent('beforeactivate', card) || previous?.fireEvent('beforedeactivate', previous) === false) {
+    const isWanted =
+      card.fireEvent('beforeactivate', card) && previous?.fireEvent('beforedeactivate', previous) !== false;
+    if (!isWanted || this.activeItem !== previous) {
       hideCard(card);
       return;
     }
     this.activeItem = card;
     card.el.classList.remove('x-card-measured');
     card.fireEvent('show', card);
+    const hidePrevious = (): void => {
+      if (previous && !previous.isDestroyed && previous !== this.activeItem) hideCard(previous);
+    };
+    if (this.activeItem !== card) {
+      hidePrevious();
+      previous?.fireEvent('deactivate', previous);
+      return;
+    }
     const end = (): void => {
       this.finishSwitch = undefined;
-      if (previous && !previous.isDestroyed) hideCard(previous);
+      hidePrevious();
       try {
         card.fireEvent('activate', card);
       } finally {
         // Whatever goes wrong on the new card, the old one has to hear that it was left.
-        previous?.fireEvent('deactivate', previous);
+        if (previous !== this.activeItem) previous?.fireEvent('deactivate', previous);
         this.fireEvent('cardswitch', ...change);
       }
     };
@@ -117,7 +128,6 @@ export class CardPanel extends PanelLifecycle {
 
   /** Only the card that is shown is rendered; the others are when their turn comes. */
   protected override getChildren(): Component[] {
-    if (this.isDestroyed) return super.getChildren();
     return [...this.dockedItems, ...(this.activeItem ? [this.activeItem] : [])];
   }
 
@@ -128,6 +138,11 @@ export class CardPanel extends PanelLifecycle {
   override detach(child: Component): void {
     if (child === this.activeItem) this.activeItem = undefined;
     super.detach(child);
+  }
+
+  protected override onDestroy(): void {
+    for (const item of [...this.items]) item.destroy();
+    super.onDestroy();
   }
 }
 

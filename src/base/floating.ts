@@ -58,7 +58,7 @@ export class Overlay {
     open.splice(index, 1);
     this.closing.abort();
     updateMask(this.parent);
-    if (this.focused instanceof HTMLElement && this.focused.isConnected) this.focused.focus({ preventScroll: true });
+    if (this.focused) returnFocus(this.focused);
     this.focused = null;
   }
 
@@ -104,7 +104,7 @@ export class Overlay {
 
   private takeFocus(): void {
     const { el } = this.component;
-    this.focused = document.activeElement;
+    this.focused = getFocused();
     el.setAttribute('aria-modal', 'true');
     if (!el.hasAttribute('role')) el.setAttribute('role', 'dialog');
     el.tabIndex = -1;
@@ -127,6 +127,31 @@ export class Overlay {
       { capture: true, signal: this.closing.signal },
     );
   }
+}
+
+/** A field that has just been left, so that the keyboard of the phone goes: the user still is there. */
+let leftField: EventTarget | null = null;
+const FIELD_TIME = 50;
+
+if (typeof document !== 'undefined') {
+  document.addEventListener('focusout', ({ target, relatedTarget }) => {
+    leftField = relatedTarget ? null : target;
+    setTimeout(() => {
+      if (leftField === target) leftField = null;
+    }, FIELD_TIME);
+  });
+}
+
+function getFocused(): Element | null {
+  const { activeElement, body } = document;
+  return activeElement === body && leftField instanceof Element ? leftField : activeElement;
+}
+
+/** On a touch screen a field would call the keyboard back, so what it stands in gets the focus. */
+function returnFocus(el: Element): void {
+  const isTyping = el.matches('input, textarea') && !matchMedia('(pointer: fine)').matches;
+  const target = isTyping ? el.parentElement?.closest('[tabindex]') : el;
+  if (target instanceof HTMLElement && target.isConnected) target.focus({ preventScroll: true });
 }
 
 const masked = new WeakSet<HTMLElement>();

@@ -59,7 +59,7 @@ const ALLOWED_TAGS = new Set(
 );
 /** Tags whose content is no text for a reader. */
 const DROPPED_TAGS = new Set('SCRIPT STYLE TEMPLATE IFRAME OBJECT SVG MATH NOSCRIPT TEXTAREA TITLE'.split(' '));
-const SAFE_ADDRESS = /^(?:https?:\/\/|mailto:|tel:)/i;
+const SAFE_ADDRESS = /^(?:https?:\/\/|mailto:|tel:|itms-apps:\/\/|market:\/\/)/i;
 
 export function isSafeAddress(address: string): boolean {
   return SAFE_ADDRESS.test(address.trim());

@@ -2,6 +2,7 @@ import type { Code } from './code.ts';
 import type { Component, ComponentEvents } from './component.ts';
 import { BasePanel } from './panel.ts';
 import { lookup } from './registry.ts';
+import { scrollByKey } from './scroll-input.ts';
 import type { Scroller } from './scroller.ts';
 
 /** The element that a screen was left by, to be shown again on the way back. */
@@ -151,6 +152,11 @@ export class PanelLifecycle extends BasePanel {
       this.listen(this.body, 'tap', (event) => {
         if (!(event.target as Element).closest(FIELD_PARTS)) lookup('screenServices').removeFocus(event);
       });
+      // The keys scroll the screen wherever on it the focus is.
+      this.listen(this.el, 'keydown', (event) => {
+        const scroller = this.scroller ?? this.list?.scroller;
+        if (scroller) scrollByKey(scroller, event);
+      });
     }
     this.viewReady = true;
     this.fireEvent('onViewReady');
@@ -239,7 +245,8 @@ export class PanelLifecycle extends BasePanel {
     this.viewConfig.activeElement = { activeId, owner, scrollPosition: scroller?.getOffset().y ?? 0 };
   }
 
-  private restoreActiveElement(): void {
+  /** Shows what the screen was left by. */
+  restoreActiveElement(): void {
     const element = this.viewConfig.activeElement;
     if (!element || this.isGone || this.isDestroyed) return;
     try {

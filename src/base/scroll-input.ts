@@ -135,18 +135,17 @@ function listenToKeys(scroller: Scroller, signal: AbortSignal): void {
   scroller.addListener('offsetboundaryupdate', (_scroller, { left, top }) => {
     container.tabIndex = (left < 0 || top < 0) && !container.querySelector(TAB_STOPS) ? 0 : -1;
   });
-  container.addEventListener(
-    'keydown',
-    (event) => {
-      if (event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
-      if (isKeyOfField(event)) return;
-      const way = keyDistance(event.key, scroller);
-      if (!way || !scroller.canStep(way)) return;
-      event.preventDefault();
-      scroller.scrollStep(way, STEP_TIME);
-    },
-    { signal },
-  );
+  container.addEventListener('keydown', (event) => scrollByKey(scroller, event), { signal });
+}
+
+/** What the arrows and the keys for pages do, unless they mean something else where the focus is. */
+export function scrollByKey(scroller: Scroller, event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+  if (isKeyOfField(event)) return;
+  const way = keyDistance(event.key, scroller);
+  if (!way || !scroller.canStep(way)) return;
+  event.preventDefault();
+  scroller.scrollStep(way, STEP_TIME);
 }
 
 function keyDistance(key: string, { container, el, horizontal, vertical }: Scroller): Point | undefined {

@@ -1,5 +1,4 @@
 import type { Code } from '../base/code.ts';
-import type { Observable } from '../base/observable.ts';
 
 /**
  * Names that are called already and have no owner yet, with just the operations called: when the owner comes, its
@@ -10,10 +9,6 @@ declare module '../base/registry.ts' {
     controllerContacts: {
       initComponent(): void;
       sync(options: { force?: boolean; silent?: boolean; callback: (success: boolean) => void }): void;
-    };
-    controllerInAppNotification: Observable<{ switchOnInAppTap: [] }> & {
-      enableInAppMessages(options: { enabled: boolean }): void;
-      showMessages(options: { messages: object[] }): void;
     };
     controllerItemTracking: {
       initComponent(): void;

@@ -39,6 +39,7 @@ export class PanelItem extends ItemScreen {
   private settings!: Button;
   private info!: Button;
   private picture!: ItemIcon;
+  private pictureAddress?: string;
   /** Below the picture. */
   private lower!: Container;
   private parts = new Map<PanelPart, Component>();
@@ -62,10 +63,9 @@ export class PanelItem extends ItemScreen {
 
   private listenToChanges(): void {
     const tree = lookup('TreeStore');
-    const isShown = ({ itemCode }: { itemCode?: Code | null }): boolean =>
-      sameCode(itemCode, this.viewConfig.itemObject.itemCode);
-    const update = (items: { itemCode?: Code | null }[]): void => {
-      if (items.some(isShown)) this.renderComponent();
+    const update = (changed: { itemCode?: Code | null }[]): void => {
+      const { itemCode } = this.viewConfig.itemObject;
+      if (changed.some((item) => sameCode(item.itemCode, itemCode))) this.renderComponent();
     };
     for (const event of ['AppStoreItemChanged', 'AppStoreItemSharesChanged'] as const) {
       this.listenTo(tree, event, update);
@@ -96,6 +96,13 @@ export class PanelItem extends ItemScreen {
     super.onViewReady();
   }
 
+  /** Runs on every show: a notice or a link may lead to another item while the panel is open. */
+  override setStoreData(): void {
+    if (!this.viewReady) return;
+    setActiveItemCode(this.getItem().itemCode);
+    this.renderComponent();
+  }
+
   override onViewActivated(): void {
     super.onViewActivated();
     this.showHints();
@@ -116,21 +123,26 @@ export class PanelItem extends ItemScreen {
     const content = getPanelContent(item);
     const { parts, modules, action } = content;
     const approval = parts.includes('approval') && getApprovalInfo(item).html;
-    const key = JSON.stringify([parts, approval, modules.map(({ name }) => name), countColumns(modules)]);
+    const names = modules.map(({ name }) => name);
+    const key = JSON.stringify([item.itemCode, parts, approval, names, countColumns(modules)]);
     if (key !== this.builtFor) this.buildContent(content);
     this.builtFor = key;
 
     this.bar.setTitle({ bottom: item.name });
     this.settings.setVisible(action === 'settings', false);
     this.info.setVisible(action === 'info', false);
-    const address = item.getPicture(true);
-    if (address !== this.picture.data) this.picture.setImage(address);
-    this.picture.data = address;
+    this.showPicture(item.getPicture(true));
     for (const [{ name }, icon] of this.modules) {
       if (name === 'info') icon.setBadge(item.getUserBadges());
       if (name === 'chat') icon.setBadge(lookup('TreeStore').messagesList.getTotalBadges(item.itemCode));
     }
     this.setStatus(item.getStatus());
+  }
+
+  private showPicture(address?: string): void {
+    if (address === this.pictureAddress) return;
+    this.pictureAddress = address;
+    this.picture.setImage(address);
   }
 
   private buildContent({ parts, modules }: PanelContent): void {

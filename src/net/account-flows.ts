@@ -44,6 +44,8 @@ export interface LogoutOptions {
   deleteAccount?: boolean;
   /** It isn't the user who wants it: what he hasn't sent yet stays on the device. */
   forced?: boolean;
+  /** The page is being left. */
+  isLeaving?: boolean;
   callback?: (answer: { success: boolean }) => void;
 }
 
@@ -83,9 +85,10 @@ function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, callback 
     emergency: true,
     wait: hideWaitScreen ? false : 'Logout...',
     callbackFunction: () => {
-      App.config.aid = undefined;
-      App.config.uid = undefined;
-      showWelcome();
+      Object.assign(App.config, { aid: undefined, uid: undefined, autoLoginExternal: false });
+      // During the start there are neither settings nor texts yet: the start goes on by itself.
+      if (App.config.firstScreenChosen) showWelcome();
+      setAppStatus(0);
       callback?.({ success: true });
     },
   });
@@ -106,7 +109,7 @@ function showWelcome(): void {
     view: 'panelWebWelcome',
     anim: { type: 'cube', direction: 'right' },
   });
-  setAppStatus(0);
+  if (!device.deviceReady) document.title = text('app.name');
 }
 
 /** Empties the synchronised data and stops asking for more. */
@@ -225,6 +228,11 @@ export function handleNewVersion({ versionExpired, expires }: NewVersion): void 
   }
   const end = expires ? parseDate(`${expires} UTC`) : undefined;
   const left = end && getNiceTime(end, undefined, 1, true);
+  const news = {
+    text: text('app.newVersion.alert.yes', undefined, 'View version news'),
+    callback: showVersionNews,
+  };
+  const later = { text: text('later') };
   dispatch({
     controller: 'controllerInstructions',
     action: 'showMessages',
@@ -232,11 +240,8 @@ export function handleNewVersion({ versionExpired, expires }: NewVersion): void 
       title: { text: textMarkup('app.update.title') },
       text: left ? textMarkup('app.update.text.expire', [left]) : textMarkup('app.update.text'),
       hideOnMaskTap: false,
-      buttonConfig: [
-        download,
-        { text: text('app.newVersion.alert.yes', undefined, 'View version news'), callback: showVersionNews },
-        { text: text('later') },
-      ],
+      // The news are for those who are logged in.
+      buttonConfig: App.config.appStatus < 2 ? [download, later] : [download, news, later],
     },
   });
 }

@@ -44,7 +44,7 @@ export class ControllerApp extends RequestPipeline {
   }
 
   logout(options: flows.LogoutOptions = {}): void {
-    flows.logout((request) => this.send(request), options);
+    flows.logout((request) => (options.isLeaving ? this.sendLast(request) : this.send(request)), options);
   }
 
   deleteAccount(): void {

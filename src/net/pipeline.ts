@@ -6,11 +6,11 @@ import { device } from '../core/device/device.ts';
 import { logError } from '../core/log.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
-import type { ClientAnswer, Params, ServerRequest } from './request.ts';
+import type { ClientAnswer, Params, ServerRequest, WaitOptions } from './request.ts';
 import { getParamsForOutput, RequestQueue } from './request-queue.ts';
 import { isOwnService, prepareURL } from './request-url.ts';
 import { handleServerMessages } from './server-messages.ts';
-import { exchange } from './transport.ts';
+import { encodeParams, exchange } from './transport.ts';
 import { hideWait, showWait, toOptions } from './wait-mask.ts';
 
 /** What may be asked before somebody is logged in. */
@@ -27,16 +27,22 @@ export type Substitute = (request: ServerRequest, answer: ClientAnswer) => Promi
 export class RequestPipeline {
   readonly queue = new RequestQueue((request) => this.send(request));
   substitute?: Substitute;
+  /** Those whose mask is up. */
+  private masked = new WeakSet<ServerRequest>();
   private internalRequestId = 0;
   private attempts = 0;
 
   send(request: ServerRequest): boolean | undefined {
     request.params ??= {};
     if (!App.config.hasConnection) return this.refuseOffline(request);
-    if (App.config.appStatus < 2 && !isOpen(request)) return true;
-    if (App.config.pausing && !device.isActiveInBackground()) return this.refusePaused(request);
+    if (App.config.appStatus < 2 && !isOpen(request)) {
+      this.uncover(request);
+      return true;
+    }
+    if (isPaused()) return this.refusePaused(request);
     if (request.wait) {
       showWait(request.wait);
+      this.masked.add(request);
       // The mask is drawn before the work begins.
       setTimeout(() => this.startRequest(request), App.config.view.waitForWaitScreen);
     } else {
@@ -56,19 +62,38 @@ export class RequestPipeline {
         ),
       });
     }
-    answer(request, { success: false, noAnswer: true });
+    this.end(request, { success: false, noAnswer: true });
     return false;
   }
 
   private refusePaused(request: ServerRequest): false {
-    if (request.emergency) this.queue.addRequestToRequestQueue(request);
-    else if (!request.backgroundRequest) answer(request, { success: false, noAnswer: true });
+    if (request.emergency) this.enqueue(request);
+    else if (request.backgroundRequest) this.uncover(request);
+    else this.end(request, { success: false, noAnswer: true });
     return false;
+  }
+
+  /** The mask of a dropped repeat goes, unless the request that waits in its place needs it. */
+  private enqueue(request: ServerRequest): void {
+    const twin = this.queue.addRequestToRequestQueue(request);
+    if (!twin || twin === request) return;
+    const shared = this.masked.has(twin) && getTarget(twin) === getTarget(request);
+    if (!shared) this.uncover(request);
+  }
+
+  private uncover(request: ServerRequest): void {
+    if (this.masked.delete(request)) hideWait(getTarget(request));
+  }
+
+  /** Whatever becomes of a request, its mask goes before its caller hears of it. */
+  private end(request: ServerRequest, result: ClientAnswer): void {
+    this.uncover(request);
+    request.callbackFunction?.(result, undefined, request.params as Params);
   }
 
   startRequest(request: ServerRequest): void {
     if (this.queue.blockingRequests && !request.emergency) {
-      this.queue.addRequestToRequestQueue(request);
+      this.enqueue(request);
       return;
     }
     if (request.blockRequests || request.params?.renewSessionId) this.queue.blockRequests(request);
@@ -104,11 +129,10 @@ export class RequestPipeline {
       file: request.file,
       timeout: request.timeout,
       onProgress: (progress) => request.callbackOnProgress?.(connection, params, progress),
+      onAnswer: request.callbackOnAnswer,
       onEnd: (received, status) => {
         // Only the answer to the latest attempt counts, and only while somebody wants it.
-        if (this.queue.forget((active) => active.requestId === requestId).length > 0) {
-          this.processResponse(request, received, status);
-        }
+        if (this.queue.removeActiveRequest(requestId)) this.processResponse(request, received, status);
       },
     });
     if (request.file) request.callbackOnStartRequest?.(connection, params);
@@ -136,15 +160,15 @@ export class RequestPipeline {
       );
     }
     handleServerMessages(request, result);
-    if (request.wait) hideWait(toOptions(request.wait).target);
     this.queue.releaseRequestBlocking(false);
     try {
-      answer(request, result);
+      this.end(request, result);
       if (result.message?.length) {
         dispatch({ controller: 'controllerMessages', action: 'showMessages', messages: result.message });
       }
     } finally {
-      this.queue.releaseRequestBlocking(true);
+      // What waits would only be refused during a pause. The answer to the resume sends it.
+      this.queue.releaseRequestBlocking(!isPaused());
     }
   }
 
@@ -162,7 +186,7 @@ export class RequestPipeline {
     const cancelled = this.queue.forget((active) =>
       requestId === undefined ? active.url === url : active.requestId === requestId,
     );
-    for (const { wait } of cancelled) if (wait) hideWait(toOptions(wait).target);
+    for (const request of cancelled) this.uncover(request);
   }
 
   /**
@@ -173,9 +197,14 @@ export class RequestPipeline {
     this.queue.stopBlockTimer();
     const forgotten = this.queue.forget(({ request }) => !onlyBackground || request.backgroundRequest === true);
     for (const request of forgotten) {
-      if (request.wait) hideWait(toOptions(request.wait).target);
-      if (!request.backgroundRequest) answer(request, { success: false, noAnswer: true });
+      if (request.backgroundRequest) this.uncover(request);
+      else this.end(request, { success: false, noAnswer: true });
     }
+  }
+
+  /** For a page that is being left: it goes out all the same, and nobody hears the answer. */
+  sendLast({ url, params = {} }: ServerRequest): void {
+    navigator.sendBeacon(prepareURL(url), encodeParams(params));
   }
 }
 
@@ -183,8 +212,12 @@ function isOpen({ url, params }: ServerRequest): boolean {
   return OPEN_PATHS.includes(url) || (url === 'itemData' && params?.action === 'statistics');
 }
 
-function answer(request: ServerRequest, result: ClientAnswer): void {
-  request.callbackFunction?.(result, undefined, request.params as Params);
+function isPaused(): boolean {
+  return App.config.pausing && !device.isActiveInBackground();
+}
+
+function getTarget({ wait }: ServerRequest): WaitOptions['target'] {
+  return wait ? toOptions(wait).target : undefined;
 }
 
 function decode(received: string, status: number): ClientAnswer {

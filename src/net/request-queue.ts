@@ -31,13 +31,17 @@ export class RequestQueue {
     return Object.entries(first.params).every(([name, value]) => isSameValue(value, params[name]));
   }
 
-  /** A repeat of a request that waits already is dropped: the answer goes to the one that waits. */
-  addRequestToRequestQueue(request: ServerRequest): void {
-    const isRepeat = this.requestQueue.some(
+  /**
+   * A repeat of a request that waits already is dropped: the answer goes to the one that waits. Answers the request that
+   * is in the queue now.
+   */
+  addRequestToRequestQueue(request: ServerRequest): ServerRequest {
+    const twin = this.requestQueue.find(
       (queued) =>
         queued.file === request.file && this.compareRequests(queued, request) && this.compareRequests(request, queued),
     );
-    if (!isRepeat) this.requestQueue.push(request);
+    if (!twin) this.requestQueue.push(request);
+    return twin ?? request;
   }
 
   processRequestQueue(): void {
@@ -65,8 +69,9 @@ export class RequestQueue {
     if (sendQueue) this.processRequestQueue();
   }
 
-  isRequestActive(requestId: number): boolean {
-    return this.activeRequests.some((active) => active.requestId === requestId);
+  /** Answers whether it was still active. */
+  removeActiveRequest(requestId: number): boolean {
+    return this.forget((active) => active.requestId === requestId).length > 0;
   }
 
   /** Takes the requests that pass the test off the list; their answers will be dropped. */

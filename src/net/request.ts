@@ -47,6 +47,8 @@ export interface ServerRequest {
   /** Sent as an upload. */
   file?: Blob;
   callbackFunction?: RequestCallback;
+  /** The answer begins to arrive. */
+  callbackOnAnswer?: () => void;
   /** Uploads only: gives the caller the means to abort. */
   callbackOnStartRequest?: (upload: { abort(): void }, params: Params) => void;
   callbackOnProgress?: (upload: { abort(): void }, params: Params, progress: { loaded: number; total: number }) => void;

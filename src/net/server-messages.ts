@@ -1,4 +1,4 @@
-import { cleanMarkup } from '../base/markup.ts';
+import { cleanMarkup, isSafeAddress } from '../base/markup.ts';
 import { dispatch } from '../base/registry.ts';
 import { device } from '../core/device/device.ts';
 import type { InstructionMessage, MessageButton, MessageStyle } from '../core/instruction-message.ts';
@@ -33,6 +33,6 @@ function toButton({ text, ui, weblink }: NonNullable<ServerInstruction['buttonCo
   return {
     text: cleanMarkup(text),
     ui: ui as MessageStyle | undefined,
-    callback: weblink ? () => device.openAddress(weblink) : undefined,
+    callback: weblink && isSafeAddress(weblink) ? () => device.openAddress(weblink) : undefined,
   };
 }

@@ -10,12 +10,13 @@ export interface Exchange {
   file?: Blob;
   timeout?: number;
   onProgress?(progress: { loaded: number; total: number }): void;
+  onAnswer?(): void;
   /** Runs once, however the exchange ends; status 0 when there was no answer. */
   onEnd(text: string, status: number): void;
 }
 
 /** Sends a form, or with a file an upload. */
-export function exchange({ url, method = 'POST', params, file, timeout, onProgress, onEnd }: Exchange): {
+export function exchange({ url, method = 'POST', params, file, timeout, ...on }: Exchange): {
   abort(): void;
 } {
   const connection = new XMLHttpRequest();
@@ -23,9 +24,12 @@ export function exchange({ url, method = 'POST', params, file, timeout, onProgre
   connection.open(method, method === 'GET' ? `${url}?${form}` : url);
   connection.withCredentials = true;
   connection.timeout = timeout ?? (file ? 0 : DEFAULT_TIMEOUT);
-  connection.onloadend = () => onEnd(connection.responseText, connection.status);
+  connection.onreadystatechange = () => {
+    if (connection.readyState === XMLHttpRequest.HEADERS_RECEIVED) on.onAnswer?.();
+  };
+  connection.onloadend = () => on.onEnd(connection.responseText, connection.status);
   if (file) {
-    connection.upload.onprogress = ({ loaded, total }) => onProgress?.({ loaded, total });
+    connection.upload.onprogress = ({ loaded, total }) => on.onProgress?.({ loaded, total });
     connection.send(encodeUpload(file, form));
   } else {
     connection.send(method === 'GET' ? null : form);

@@ -63,6 +63,8 @@ export class TreeStore extends Observable<TreeEvents> {
   private items = new Map<string, Item>();
   private users = new Map<string, User>();
   private delayedSync = new DelayedTask(() => this.rotate());
+  /** Grows when the tree is emptied: what was asked for before that belongs to the user who was logged in. */
+  private filling = 0;
 
   // --------------------------------------------------------------------------------------- looking things up
 
@@ -186,6 +188,7 @@ export class TreeStore extends Observable<TreeEvents> {
   /** Sends a request and applies what its answer changes before the callback hears the answer. */
   synchronize({ noSync, delaySync, callbackFunction, ...request }: TreeRequest): void {
     logInfo('synchronize...');
+    const { filling } = this;
     request.params ??= {};
     Object.assign(request.params, { sy_id: this.messagesList.getKey(), sy_ts: this.lastSyncTime });
     dispatch({
@@ -193,15 +196,27 @@ export class TreeStore extends Observable<TreeEvents> {
       action: 'send',
       ...request,
       callbackFunction: (answer: ClientAnswer, requestId: undefined, params: Params) => {
-        if (answer.sync && !noSync && !delaySync) this.updateTree(answer.sync);
+        const apply = (): void => {
+          if (answer.sync && !noSync && filling === this.filling) this.takeChanges(answer.sync);
+        };
         const finish = (): void => {
           callbackFunction?.(answer, requestId, params);
-          if (answer.sync && delaySync && !noSync) this.updateTree(answer.sync);
+          if (delaySync) apply();
         };
+        if (!delaySync) apply();
         if (answer.success && answer.adObject) showPromotion(answer.adObject, callbackFunction && finish);
         else finish();
       },
     });
+  }
+
+  /** What goes wrong here is reported, but the caller still gets his answer. */
+  private takeChanges(envelope: SyncEnvelope): void {
+    try {
+      this.updateTree(envelope);
+    } catch (error) {
+      throwLater(error);
+    }
   }
 
   /** One interval after the last answer with a new time the next one is asked for. */
@@ -279,6 +294,7 @@ export class TreeStore extends Observable<TreeEvents> {
 
   /** Forgets everything that belongs to the user who was logged in. */
   clearAppData(): void {
+    this.filling++;
     for (const item of this.itemList) item.destroy();
     this.lastSyncTime = undefined;
     this.itemList = [];
@@ -300,8 +316,20 @@ export class TreeStore extends Observable<TreeEvents> {
   fireEventInternal(event: TreeEventName, params: readonly unknown[]): void {
     if (this.storeIsInitializing) return;
     logDebug(`\n\nAppStore: Fire '${event}'\n`);
-    this.fireEvent(event, ...params);
+    try {
+      this.fireEvent(event, ...params);
+    } catch (error) {
+      // A screen that can't follow a change must not keep the others from theirs.
+      throwLater(error);
+    }
   }
+}
+
+/** The page's handler of errors hears of it, the caller doesn't. */
+function throwLater(error: unknown): void {
+  queueMicrotask(() => {
+    throw error;
+  });
 }
 
 /** The caller's callback runs when the promotion is closed. */

@@ -1,74 +1,76 @@
-import { animate } from '../base/animation.ts';
-import { Component } from '../base/component.ts';
-import { pageBox } from '../base/dom.ts';
+import type { GestureEvent } from '../base/gestures.ts';
 import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
+import { isDesktopMode } from '../core/platform.ts';
+import type { AppContainer } from './app-container.ts';
 
-/** What the strip moves. */
-export interface DragBackHost {
-  /** The detail screen follows the finger. */
-  readonly detail: HTMLElement;
-  /** The screen below comes back from half a width away. */
-  readonly below: HTMLElement | undefined;
-  readonly maxDistance: number;
-  close(from: number): void;
-}
-
+/** The part of the width, from the left edge, in which the gesture begins. */
+const STRIP = 0.1;
+/** A finger that is lifted beyond this place has taken the screen away. */
 const CLOSING_POSITION = 100;
-const SNAP_DURATION = 150;
+const SNAP_TIME = 150;
+/** The longest way, and the space that a narrow page keeps beside it. */
+const LONGEST_WAY = 300;
+const FREE_SPACE = 50;
 
-/** A strip at the left edge of a detail screen: drawn to the right, it takes the screen away. */
-export class DragBack extends Component {
-  override id = 'menuTrigger';
-  override hidden = true;
-  host!: DragBackHost;
+/** Draws a detail screen away: with a finger that comes from the left edge of its body. */
+export class DragBack {
+  enabled = false;
+  /** Where on the page the drag began. */
   private start?: number;
 
-  protected override initComponent(): void {
-    super.initComponent();
-    this.el.setAttribute('aria-hidden', 'true');
-    this.listen(this.el, 'pointerdown', (event) => {
-      if (!event.isPrimary) return;
-      this.el.setPointerCapture(event.pointerId);
-      this.start = event.pageX;
-    });
-    this.listen(this.el, 'pointermove', (event) => this.move(event.pageX));
-    this.listen(this.el, 'pointerup', (event) => this.release(event.pageX));
-    this.listen(this.el, 'pointercancel', () => this.release(0));
+  constructor(
+    private readonly details: AppContainer,
+    /** Is told how far the details have been moved already. */
+    private readonly close: (from: number) => void,
+  ) {
+    // Before anything inside the screen that can be dragged, too.
+    const listen = (name: 'dragstart' | 'drag' | 'dragend' | 'swipe', fn: (event: GestureEvent) => void): void =>
+      details.listen(details.el, name, fn, { capture: true });
+    listen('dragstart', (event) => this.onStart(event));
+    listen('drag', (event) => this.onDrag(event));
+    listen('dragend', (event) => this.onEnd(event));
+    listen('swipe', (event) => this.isOnStrip(event) && event.stopPropagation());
   }
 
-  /** Over the left edge of a screen's body, below its title. */
-  placeOver(screen: PanelLifecycle): void {
-    const body = pageBox(screen.getBody());
-    this.el.style.top = `${body.top}px`;
-    this.el.style.height = `${body.height}px`;
+  private isOnStrip({ startX, target }: GestureEvent): boolean {
+    const { details } = this;
+    const screen = details.getActiveItem() as PanelLifecycle | undefined;
+    const isInBody = target instanceof Node && screen?.getBody().contains(target);
+    return this.enabled && !isDesktopMode() && Boolean(isInBody) && startX <= details.el.offsetWidth * STRIP;
   }
 
-  private move(pageX: number): void {
+  private onStart(event: GestureEvent): void {
+    if (event.deltaX <= Math.abs(event.deltaY) || this.details.isMoving || !this.isOnStrip(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.start = event.pageX;
+    this.details.addCls('isDragged');
+  }
+
+  private onDrag(event: GestureEvent): void {
     if (this.start === undefined) return;
-    const { detail, below, maxDistance } = this.host;
-    const distance = pageX - this.start;
-    if (distance > maxDistance) {
-      this.release(pageX);
+    event.stopPropagation();
+    const way = event.pageX - this.start;
+    const longest = Math.min(LONGEST_WAY, document.body.offsetWidth - FREE_SPACE);
+    if (way > longest) {
+      this.release(longest, true);
       return;
     }
-    const offset = Math.max(0, distance);
-    detail.style.transform = `translate3d(${offset}px, 0, 0)`;
-    detail.style.boxShadow = `0 0 8px 3px rgb(0 0 0 / ${0.5 - 0.4 * (offset / maxDistance)})`;
-    if (below) below.style.transform = `translate3d(${(offset - detail.offsetWidth) / 2}px, 0, 0)`;
+    const offset = Math.max(0, way);
+    this.details.moveTo(offset);
+    this.details.el.style.setProperty('--drag-shade', String(1 - 0.8 * (offset / longest)));
   }
 
-  private release(pageX: number): void {
+  private onEnd(event: GestureEvent): void {
     if (this.start === undefined) return;
-    const { detail, below, maxDistance } = this.host;
-    const offset = Math.min(Math.max(0, pageX - this.start), maxDistance);
+    event.stopPropagation();
+    this.release(Math.max(0, event.pageX - this.start), !event.cancelled && event.pageX > CLOSING_POSITION);
+  }
+
+  private release(offset: number, closes: boolean): void {
     this.start = undefined;
-    detail.style.boxShadow = '';
-    if (pageX > CLOSING_POSITION) {
-      this.host.close(offset);
-      return;
-    }
-    const width = detail.offsetWidth;
-    animate(detail, { type: 'shift', shift: [offset, 0], duration: SNAP_DURATION });
-    if (below) animate(below, { type: 'shift', shift: [(offset - width) / 2, -width / 2], duration: SNAP_DURATION });
+    this.details.removeCls('isDragged');
+    if (closes) this.close(offset);
+    else this.details.slide(offset, 0, SNAP_TIME);
   }
 }

@@ -1,6 +1,8 @@
 import { Animation } from '../base/animator.ts';
 import { Component } from '../base/component.ts';
 import { isShown, unmask } from '../base/dom.ts';
+import { messageBox } from '../base/message-box.ts';
+import { Observable } from '../base/observable.ts';
 import { register } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
@@ -16,8 +18,13 @@ declare module '../base/registry.ts' {
   }
 }
 
+interface QueueEvents {
+  /** Nothing shows any more, and nothing waits. */
+  idle: [];
+}
+
 /** Shows hints, alerts and questions one after the other, each beside what it is about. */
-export class InstructionQueue {
+export class InstructionQueue extends Observable<QueueEvents> {
   /** Those that wait. */
   messages: InstructionMessage[] = [];
   messageIsShowing = false;
@@ -25,6 +32,9 @@ export class InstructionQueue {
   floatingPanel?: FloatingPanel;
   defaults: MessageDefaults = {};
   private animation = new Animation();
+  /** Where the last message was shown: its mask stays until the last of them has gone. */
+  private layer?: HTMLElement;
+  private waitsForBox = false;
 
   initComponent(): void {
     logInfo('controllerInstructions: initComponent');
@@ -56,10 +66,11 @@ export class InstructionQueue {
 
   /** One that can't be shown, or needn't be, makes way for the next without a word. */
   private showNext(): void {
-    while (!this.messageIsShowing) {
+    while (!this.messageIsShowing && !this.waitForBox()) {
       const message = this.messages[0];
       if (!message) {
-        unmask(getInstructionLayer());
+        this.leaveLayer();
+        this.fireEvent('idle');
         return;
       }
       message.beforeShow?.();
@@ -76,8 +87,28 @@ export class InstructionQueue {
     }
   }
 
+  /** A box of the service stands before everything else until it is answered. */
+  private waitForBox(): boolean {
+    if (!messageBox.isShown || this.messages.length === 0) return false;
+    if (!this.waitsForBox) {
+      const goOn = (): void => {
+        this.waitsForBox = false;
+        this.showNext();
+      };
+      messageBox.addListener('hide', goOn, { single: true });
+    }
+    this.waitsForBox = true;
+    return true;
+  }
+
+  private leaveLayer(next?: HTMLElement): void {
+    if (this.layer && this.layer !== next) unmask(this.layer);
+    this.layer = next;
+  }
+
   private show(message: InstructionMessage, target?: PanelTarget): void {
-    const { title, buttonConfig = [], list } = message;
+    const { title, buttonConfig = [], list, renderTo = getInstructionLayer() } = message;
+    this.leaveLayer(renderTo);
     this.messageForceShowing = message.force === true;
     this.messageIsShowing = true;
     App.config.view.messagesDisplayed = true;
@@ -100,7 +131,7 @@ export class InstructionQueue {
       useMask: message.useMask !== false,
       takesMaskAway: false,
       cls: `${message.cls ?? ''} z-index-12`,
-      renderTo: message.renderTo,
+      renderTo,
       externalAnimation: this.animation,
       afterFn: () => this.onHidden(),
     };

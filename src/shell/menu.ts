@@ -101,23 +101,29 @@ export class Menu {
     appBar.setBadges(MENU.messages, getDirectBadges());
   }
 
+  /** Goes to a top-level screen. Nothing changes before its code is here. */
   onItemtap(code: number, force = false): void {
     const viewport = lookup('viewport');
     const request = getRequest(code);
-    const isShown = !force && viewport.getActiveItem()?.id === request?.view && viewport.activeCode === code;
-    if (!isShown) viewport.activeCode = code;
-    if (code === MENU.logout) {
+    if (!request) {
+      viewport.activeCode = code;
       this.clearSelection();
       askForLogout();
       return;
     }
-    if (!isShown && request) {
+    this.clearSelection();
+    if (!force && viewport.getActiveItem()?.id === request.view && viewport.activeCode === code) {
+      viewport.appContainerDeactivate({}, true);
+      return;
+    }
+    lookup('controllerViews').whenLoaded(request.view, () => {
+      viewport.activeCode = code;
       lookup('StoreViewHistory').clearHistory();
       setActiveItemCode();
       dispatch({ controller: 'controllerViews', action: 'showView', ...request });
-    }
-    this.clearSelection();
-    viewport.appContainerDeactivate({ type: 'slide' }, true);
+      this.clearSelection();
+      viewport.appContainerDeactivate({}, true);
+    });
   }
 
   /** The entry of the screen that is shown stays marked. */
@@ -127,8 +133,10 @@ export class Menu {
   }
 
   private markActive(): void {
-    const { activeCode } = lookup('viewport');
-    const record = this.store.records.find(({ data }) => data.code === activeCode && data.view !== '');
+    const viewport = lookup('viewport');
+    const view = viewport.getActiveItem()?.id;
+    const entries = this.store.records.filter(({ data }) => data.view !== '' && data.view === view);
+    const record = entries.find(({ data }) => data.code === viewport.activeCode) ?? entries[0];
     if (record) this.list?.getSelectionModel().select(record);
   }
 

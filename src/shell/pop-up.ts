@@ -4,6 +4,7 @@ import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import type { ScreenClass } from '../base/views.ts';
 import { Panel } from '../toolkit/panel.ts';
+import { focusScreen } from './focus-screen.ts';
 import type { ScreenConfig, ViewRequest } from './view-request.ts';
 
 interface PopUpHost {
@@ -11,14 +12,18 @@ interface PopUpHost {
   onHide(): void;
 }
 
+/** What stands around a pop-up that doesn't fill its window itself. */
+export const FRAME_CLS = 'popUpFrame';
+
 /** Shows a screen over the page: in a frame, as a window, or on a phone full-screen. False when it refuses. */
 export function showPopUp(request: ViewRequest, view: ScreenClass, host: PopUpHost): PanelLifecycle | false {
-  const config = (typeof request.config === 'function' ? request.config() : request.config) ?? {};
+  const config = { ...(typeof request.config === 'function' ? request.config() : request.config) };
   request.config = config;
   const frame = typeof view.popUp === 'object' ? createFrame(view.popUp) : undefined;
   if (!frame) placeWindow(config);
   const screen = host.getView();
-  request.viewObject = screen;
+  // The way back closes it.
+  screen.viewType = 'Popup';
   const { onViewActivated } = request;
   if (onViewActivated) screen.addListener('show', () => onViewActivated(screen), { single: true });
   if (!screen.fireEvent('beforeactivate', screen)) {
@@ -30,41 +35,49 @@ export function showPopUp(request: ViewRequest, view: ScreenClass, host: PopUpHo
   screen.addListener(
     'hide',
     () => {
+      if (!frame) screen.destroy();
+      // It is still seen while its frame goes.
+      screen.el.classList.remove('x-hidden-display');
       frame?.hide();
-      host.onHide();
-      screen.destroy();
     },
     { single: true },
   );
+  screen.addListener('destroy', () => host.onHide());
+  const activate = (): void => {
+    screen.viewActivated = true;
+    focusScreen(screen);
+    screen.fireEvent('activate', screen);
+  };
   if (frame) {
     frame.add(screen);
     frame.show('pop');
     screen.fireEvent('show', screen);
-    screen.viewActivated = true;
-    screen.fireEvent('activate', screen);
+    activate();
     return screen;
   }
   const release = swallowClick();
-  const after = (): void => {
-    release();
-    screen.viewActivated = true;
-    screen.fireEvent('activate', screen);
-  };
-  screen.show({ type: 'pop', after });
+  screen.show({
+    type: 'pop',
+    after() {
+      release();
+      activate();
+    },
+  });
   return screen;
 }
 
 function createFrame({ width = '80%', height = '60%', hideOnMaskTap = false }): Panel {
   const frame = Panel.create({
+    cls: FRAME_CLS,
     floating: true,
     modal: true,
     centered: true,
+    hidden: true,
     layout: 'fit',
     width,
     height,
     hideOnMaskTap,
   });
-  frame.addCls('popUpFrame');
   frame.addListener('hide', () => frame.destroy(), { single: true });
   return frame;
 }
@@ -72,7 +85,10 @@ function createFrame({ width = '80%', height = '60%', hideOnMaskTap = false }): 
 function placeWindow(config: ScreenConfig): void {
   config.floating = true;
   config.fullscreen ??= !lookup('viewport').isTabletMode();
-  if (config.fullscreen) return;
+  if (config.fullscreen) {
+    config.keepsFocus ??= true;
+    return;
+  }
   config.centered = true;
   config.modal = true;
   config.hideOnMaskTap ??= false;

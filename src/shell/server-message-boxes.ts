@@ -1,6 +1,6 @@
 import { cleanMarkup, type MarkupValue } from '../base/markup.ts';
 import { messageBox } from '../base/message-box.ts';
-import { dispatch, lookup, register } from '../base/registry.ts';
+import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { logError, logInfo } from '../core/log.ts';
 import type { ServerMessage } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
@@ -33,11 +33,17 @@ export class ServerMessageBoxes {
   showMessages({ messages }: { messages: BoxMessage | BoxMessage[] }): void {
     this.messages.push(...[messages].flat());
     if (this.release || this.messages.length === 0) return;
-    this.release = messageBox.addListener('hide', () => this.showNext());
+    this.release = messageBox.addListener('hide', () => messageBox.isShown || this.showNext());
     this.showNext();
   }
 
+  /** Hints and questions that are on display come first. */
   private showNext(): void {
+    const queue = registered('controllerInstructions');
+    if (queue?.messageIsShowing) {
+      queue.addListener('idle', () => this.showNext(), { single: true });
+      return;
+    }
     const message = this.messages.shift();
     if (!message) {
       this.release?.();

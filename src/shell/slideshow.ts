@@ -23,21 +23,31 @@ export class Slideshow extends CardPanel {
     });
   }
 
-  private showNext(): void {
+  private async showNext(): Promise<void> {
+    this.next.delay(INTERVAL);
     const tenantPictures = page.mandant?.bgImages?.length;
     const folder = tenantPictures ? App.config.resourcePathMandant : App.config.resourcePath;
     const number = 1 + Math.floor(Math.random() * (tenantPictures || PICTURES));
+    const address = getAppURL(`${folder}images/korvalta_bg_00${number}.jpg`, { resource: true });
+    // A picture that is still on its way would wipe the last one away and show nothing.
+    if (!(await load(address)) || this.isDestroyed) return;
     const picture = Component.create({ cls: 'viewPortPicture' });
-    picture.el.style.backgroundImage = cssUrl(
-      getAppURL(`${folder}images/korvalta_bg_00${number}.jpg`, { resource: true }),
-    );
+    picture.el.style.backgroundImage = cssUrl(address);
     const before = this.getActiveItem();
     this.setActiveItem(picture, before && { type: 'wipe', duration: 3000, after: () => before.destroy() });
-    this.next.delay(INTERVAL);
   }
 
   protected override onDestroy(): void {
     this.next.cancel();
     super.onDestroy();
   }
+}
+
+async function load(address: string): Promise<boolean> {
+  const image = new Image();
+  image.src = address;
+  return image.decode().then(
+    () => true,
+    () => false,
+  );
 }

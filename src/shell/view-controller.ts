@@ -1,27 +1,26 @@
-import { finishAnimations } from '../base/animation.ts';
+import type { Anim } from '../base/animation.ts';
 import type { CardPanel } from '../base/cards.ts';
-import { Component } from '../base/component.ts';
-import { openOverlays } from '../base/floating.ts';
-import { messageBox } from '../base/message-box.ts';
 import { Observable } from '../base/observable.ts';
 import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
-import { getView, loadView, type ScreenClass } from '../base/views.ts';
+import { getView, type ScreenClass } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
-import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { removeFocus } from '../core/focus.ts';
 import { getLocalConfig } from '../core/local-config.ts';
 import { logDebug, logError, logInfo } from '../core/log.ts';
-import { text } from '../core/texts.ts';
 import type { Sheet } from '../toolkit/sheet.ts';
+import { closeTopmost } from './close-topmost.ts';
+import { focusScreen } from './focus-screen.ts';
+import { LivingScreens } from './living-screens.ts';
+import { MENU } from './menu-entries.ts';
 import { OptionSheet, type OptionSheetConfig } from './option-sheet.ts';
 import { showPopUp } from './pop-up.ts';
+import { ScreenLoader } from './screen-loader.ts';
 import type { ScreenConfig, ViewRequest } from './view-request.ts';
 
 const SHEET_DELAY = 50;
-const CONTENT_DELAY = 50;
 
 interface ViewControllerEvents {
   OnExternalBackAction: [];
@@ -33,20 +32,18 @@ declare module '../base/registry.ts' {
   }
 }
 
-/** Shows every screen by its name, keeps those that live, and ends those that are left. */
+/** Shows every screen by its name. */
 export class ViewController extends Observable<ViewControllerEvents> {
-  private screens = new Map<string, PanelLifecycle>();
-  private activeViewParams?: ViewRequest;
+  private readonly screens = new LivingScreens((screen) => this.handleError(screen));
+  private readonly loader = new ScreenLoader();
+  /** What each screen was asked for with last. */
+  private readonly requests = new WeakMap<PanelLifecycle, ViewRequest>();
   private openSheets: ViewRequest[] = [];
   private activePopUp?: ViewRequest;
-  private activeOptionSheet?: OptionSheet;
-  private activeViewName = '';
-  /** The request whose code is still being loaded; a later request takes its place. */
-  private latestRequest?: ViewRequest;
   private pendingSheet?: { request: ViewRequest; cancel: () => void };
+  /** Switches to the screen that waits until the keyboard has gone. */
+  private pendingSwitch?: () => void;
   private goesBack = false;
-  /** Screens whose content comes when they have arrived. */
-  private deferred = new WeakSet<PanelLifecycle>();
 
   initComponent(): void {
     logInfo('controllerViews: initComponent: Initialize appContainer...');
@@ -55,54 +52,43 @@ export class ViewController extends Observable<ViewControllerEvents> {
   /** A screen whose code isn't here yet is shown when it has come; until then nothing changes. */
   showView(request: ViewRequest): void {
     logDebug(`showView: ${request.view}`);
-    this.latestRequest = request;
-    const view = getView(request.view);
-    if (view) this.present(request, view);
-    else this.loadAndShow(request);
+    this.whenLoaded(request.view, (view) => this.present(request, view));
   }
 
-  private async loadAndShow(request: ViewRequest): Promise<void> {
-    try {
-      const view = await loadView(request.view);
-      if (this.latestRequest === request) this.present(request, view);
-    } catch (error) {
-      logError(`Screen "${request.view}" could not be loaded`, String(error));
-      if (this.latestRequest === request) this.offerRetry(request);
-    }
-  }
-
-  private offerRetry(request: ViewRequest): void {
-    alert({
-      title: text('general.server.error.title'),
-      msg: text('general.server.error.text'),
-      ui: 'decline',
-      returnFunction: {
-        textYes: text('try.again', undefined, 'Try again'),
-        fn: (answer) => {
-          if (answer === 'yes') this.showView(request);
-        },
-      },
-    });
+  /** For what has to change together with the screen. */
+  whenLoaded(viewName: string, show: (view: ScreenClass) => void): void {
+    this.loader.load(viewName, show);
   }
 
   private present(request: ViewRequest, view: ScreenClass): void {
     if (view.popUp) {
-      const screen = this.showPopUpView(request);
-      if (screen) this.activePopUp = request;
+      if (this.showPopUpView(request)) this.activePopUp = request;
       return;
     }
-    if (request.wait) dispatch({ controller: 'controllerApp', action: 'showWait', wait: request.wait });
+    this.endTransitions();
+    const { wait, history } = request;
+    if (wait) dispatch({ controller: 'controllerApp', action: 'showWait', wait });
+    if (history) this.pushHistory(history);
     try {
-      if (request.history) this.pushHistory(request.history);
       const screen = this.getView(request, view);
-      request.viewObject = screen;
-      if (!screen.isSheet) this.activeViewParams = request;
       this.initView(request);
       this.showViewInternal(request, screen);
     } catch (error) {
       this.endWait(request);
+      const isShown = request.viewObject && lookup('viewport').getActiveView() === request.viewObject;
+      if (history && !isShown) lookup('StoreViewHistory').drop(history);
       throw error;
     }
+  }
+
+  /** What is on its way arrives first: a screen that is still leaving could not be shown again. */
+  private endTransitions(): void {
+    try {
+      this.pendingSwitch?.();
+    } catch (error) {
+      reportError(error);
+    }
+    lookup('viewport').endTransitions();
   }
 
   private pushHistory(history: NonNullable<ViewRequest['history']>): void {
@@ -113,69 +99,17 @@ export class ViewController extends Observable<ViewControllerEvents> {
 
   // ------------------------------------------------------------------------------ making and keeping screens
 
-  /** The living screen of that name with its new configuration, or a new one. */
   getView(request: ViewRequest, view: ScreenClass): PanelLifecycle {
-    if (request.force && this.activeViewName === request.view && this.activeViewParams?.viewObject) {
-      this.destroyView(this.activeViewParams.viewObject);
-    }
-    const config = (typeof request.config === 'function' ? request.config() : request.config) ?? {};
-    config.viewConfig ??= {};
-    const kept = config.id === false ? undefined : this.screens.get(request.view);
-    if (kept) {
-      kept.viewConfig = config.viewConfig;
-      kept.isGone = false;
-      return kept;
-    }
-    return this.createView(request, view, config);
-  }
-
-  private createView(request: ViewRequest, view: ScreenClass, config: ScreenConfig): PanelLifecycle {
-    const { view: viewName } = request;
-    const isKept = config.id !== false;
-    const screen = view.create({ ...config, id: isKept ? viewName : '', viewName });
-    if (isKept) this.screens.set(viewName, screen);
-    const endEvent = screen.isSheet ? 'hide' : 'deactivate';
-    screen.addListener(endEvent, () => this.destroyView(screen));
-    screen.addListener('destroy', () => this.forget(viewName, screen));
-    if (screen.isSheet) {
-      if (view.showRendered) this.buildContent(screen);
-      return screen;
-    }
-    const isDeferred = request.showRendered === false || view.showRendered === false || !App.config.view.showRendered;
-    screen.shownRendered = !isDeferred;
-    if (!isDeferred) {
-      this.buildContent(screen);
-      return screen;
-    }
-    this.deferred.add(screen);
-    if (request.showWait !== false) {
-      screen.addListener('afterlayout', () => screen.setWaiting({ transparent: false, text: ' ' }), { single: true });
-    }
+    const shown = lookup('viewport').getViewport(request.view).getActiveItem() as PanelLifecycle | undefined;
+    if (request.force && shown?.viewName === request.view) this.destroyView(shown);
+    const screen = this.screens.take(request, view);
+    request.viewObject = screen;
+    this.requests.set(screen, request);
     return screen;
   }
 
-  private buildContent(screen: PanelLifecycle): void {
-    try {
-      screen.initComponentContent();
-    } catch (error) {
-      this.handleError(screen);
-      throw error;
-    }
-  }
-
-  private forget(viewName: string, screen: PanelLifecycle): void {
-    if (this.screens.get(viewName) === screen) this.screens.delete(viewName);
-  }
-
   destroyView(screen: PanelLifecycle): void {
-    if (!App.config.view.destroy || screen.keepAlive || screen.isDestroyed) return;
-    logDebug(`destroyView: ${screen.id}`);
-    try {
-      screen.destroy();
-    } catch (error) {
-      logError(`Error destroying the view: ${screen.viewName}`, String(error));
-      this.forget(screen.viewName, screen);
-    }
+    this.screens.end(screen);
   }
 
   initView({ view, viewObject, data }: ViewRequest): void {
@@ -196,99 +130,121 @@ export class ViewController extends Observable<ViewControllerEvents> {
     }
     for (const { viewObject } of [...this.openSheets]) viewObject?.hide();
     const viewport = lookup('viewport');
-    const container = viewport.getViewport(request.view);
-    const anim = viewport.tabletMode ? undefined : request.anim || undefined;
-    const isBack = anim?.direction === 'right' && 'appBar' in screen && Boolean(screen.appBar);
+    const container = request.targetContainer ?? viewport.getViewport(request.view);
+    const isBack = request.anim && request.anim.direction === 'right' && 'appBar' in screen && Boolean(screen.appBar);
     if (container === viewport && isBack && !viewport.appContainer.hidden) {
       this.returnToTopLevel(request, screen);
       return;
     }
-    if (container === viewport.appContainer) viewport.showDetails();
     const delay = request.delay ?? removeFocus();
-    const start = (): void => this.switchCard(request, screen, request.targetContainer ?? container);
-    if (delay > 0) setTimeout(start, delay);
-    else start();
+    if (delay > 0) this.switchLater(delay, () => this.switchCard(request, screen, container));
+    else this.switchCard(request, screen, container);
+  }
+
+  private switchLater(delay: number, switchCard: () => void): void {
+    const run = (): void => {
+      clearTimeout(timer);
+      this.pendingSwitch = undefined;
+      switchCard();
+    };
+    const timer = setTimeout(run, delay);
+    this.pendingSwitch = run;
   }
 
   /** The details are taken away; the top-level screen lies below them, or is put there. */
   private returnToTopLevel(request: ViewRequest, screen: PanelLifecycle): void {
     const viewport = lookup('viewport');
+    const anim: Partial<Anim> = request.anim || {};
     const isBelow = viewport.getActiveItem() === screen;
-    if (!isBelow) viewport.setActiveItem(screen);
-    viewport.appContainerDeactivate(request.anim, true);
-    this.onPanelActivated(request, screen);
-    if (isBelow) screen.fireEvent('activate', screen);
+    if (!isBelow) {
+      this.listenToActivation(request, screen);
+      viewport.setActiveItem(screen);
+    }
+    const after = (): void => {
+      if (isBelow) {
+        this.onPanelActivated(request, screen);
+        screen.fireEvent('activate', screen);
+      }
+      anim.after?.();
+    };
+    viewport.appContainerDeactivate({ ...anim, after }, true);
   }
 
   private switchCard(request: ViewRequest, screen: PanelLifecycle, container: CardPanel): void {
     const viewport = lookup('viewport');
     const { after, ...anim } = request.anim || { type: '' };
-    const isAnimated = Boolean(anim.type) && !viewport.tabletMode;
     const before = container.getActiveItem() as PanelLifecycle | undefined;
     if (before === screen) {
+      if (container === viewport) this.closeForgottenDetails(request, screen);
       this.endWait(request);
       after?.();
       return;
     }
-    const releases = [
-      screen.addListener('activate', () => this.onPanelActivated(request, screen), { single: true }),
-      container.addListener(
-        'cardswitch',
-        (_container, _next, _previous, _index, animated) => this.buildDeferredContent(screen, animated),
-        { single: true },
-      ),
-    ];
+    const isAnimated = anim.type !== '' && !viewport.tabletMode;
+    const transition = isAnimated && { ...anim, type: anim.type === 'slide' ? 'ux-slide' : anim.type, after };
+    const stopListening = this.listenToActivation(request, screen, isAnimated);
+    let isAccepted = false;
+    const accept = (): void => {
+      isAccepted = true;
+    };
+    screen.addListener('show', accept, { single: true });
+    if (before) before.isGone = true;
     try {
-      const type = anim.type === 'slide' ? 'ux-slide' : anim.type;
-      if (isAnimated && container === viewport.appContainer) viewport.appContainerActivate(anim);
-      if (before) before.isGone = true;
-      container.setActiveItem(screen, isAnimated && { ...anim, type, after });
-      if (!isAnimated) after?.();
+      if (container === viewport.appContainer) viewport.appContainerActivate(transition);
+      container.setActiveItem(screen, transition);
     } catch (error) {
-      this.handleError(screen);
+      if (!screen.viewActivated) this.handleError(screen);
       logError(`Error creating the view: ${error}`, undefined, error);
     }
-    if (container.getActiveItem() === screen) {
+    if (isAccepted) {
       if (container === viewport) this.closeForgottenDetails();
+      if (!isAnimated) after?.();
       return;
     }
     // Somebody has vetoed: everything stays as it was.
-    for (const release of releases) release();
+    stopListening();
     if (before) before.isGone = false;
     this.endWait(request);
+    this.discard(screen);
+  }
+
+  /** A screen that was never seen, and the room that was made for it. */
+  private discard(screen: PanelLifecycle): void {
+    const { appContainer } = lookup('viewport');
+    this.screens.discard(screen);
+    if (!appContainer.getActiveItem()) appContainer.close();
   }
 
   /** A top-level screen was shown while details lie over it, and nobody closes them. */
-  private closeForgottenDetails(): void {
-    const viewport = lookup('viewport');
-    const left = viewport.appContainer.getActiveItem();
+  private closeForgottenDetails(request?: ViewRequest, screen?: PanelLifecycle): void {
+    const { appContainer } = lookup('viewport');
+    const left = appContainer.getActiveItem();
     setTimeout(() => {
-      if (viewport.appContainer.getActiveItem() === left) viewport.appContainerDeactivate();
+      if (!left || appContainer.getActiveItem() !== left || appContainer.isMoving) return;
+      if (request && screen) this.returnToTopLevel({ ...request, anim: false }, screen);
+      else lookup('viewport').appContainerDeactivate();
     });
   }
 
-  private buildDeferredContent(screen: PanelLifecycle, animated: boolean): void {
-    if (this.deferred.delete(screen)) screen.later(animated ? 0 : CONTENT_DELAY, () => this.buildContent(screen));
+  private listenToActivation(request: ViewRequest, screen: PanelLifecycle, isAnimated = false): () => void {
+    const onActivate = (): void => {
+      this.onPanelActivated(request, screen);
+      this.screens.buildDeferred(screen, isAnimated);
+    };
+    return screen.addListener('activate', onActivate, { single: true });
   }
 
   private onPanelActivated(request: ViewRequest, screen: PanelLifecycle): void {
     screen.viewActivated = true;
-    if (!screen.isSheet) {
-      this.activeViewName = request.view;
-      lookup('viewport').setMenuTriggerStyle(screen);
-    }
-    request.onViewActivated?.(screen);
     this.endWait(request);
+    focusScreen(screen);
+    request.onViewActivated?.(screen);
   }
 
-  private endWait(request: ViewRequest): void {
-    const { wait } = request;
+  private endWait({ wait }: ViewRequest): void {
     if (!wait) return;
-    dispatch({
-      controller: 'controllerApp',
-      action: 'hideWait',
-      target: typeof wait === 'object' ? wait.target : undefined,
-    });
+    const target = typeof wait === 'object' ? wait.target : undefined;
+    dispatch({ controller: 'controllerApp', action: 'hideWait', target });
   }
 
   // ----------------------------------------------------------------------------------------- what floats
@@ -297,7 +253,8 @@ export class ViewController extends Observable<ViewControllerEvents> {
   private showSheet(request: ViewRequest, sheet: Sheet): void {
     if (this.pendingSheet) {
       this.pendingSheet.cancel();
-      if (this.pendingSheet.request.viewObject !== sheet) this.pendingSheet.request.viewObject?.destroy();
+      const { viewObject } = this.pendingSheet.request;
+      if (viewObject && viewObject !== sheet) this.screens.discard(viewObject);
     }
     sheet.addListener('activated', () => this.onPanelActivated(request, sheet), { single: true });
     const timer = setTimeout(() => {
@@ -316,7 +273,10 @@ export class ViewController extends Observable<ViewControllerEvents> {
   /** Answers the screen, or false when it refused. */
   showPopUpView(request: ViewRequest): PanelLifecycle | false {
     const view = getView(request.view);
-    if (!view) throw new Error(`"${request.view}" is shown as a pop-up, so it has to be registered as a class`);
+    if (!view) {
+      this.whenLoaded(request.view, () => this.showPopUpView(request));
+      return false;
+    }
     return showPopUp(request, view, {
       getView: () => this.getView(request, view),
       onHide: () => {
@@ -326,9 +286,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
   }
 
   showOptionSheet({ config }: { config: OptionSheetConfig }): OptionSheet {
-    this.activeOptionSheet = OptionSheet.create(config);
-    this.activeOptionSheet.show();
-    return this.activeOptionSheet;
+    return OptionSheet.create(config).show();
   }
 
   /** A view made of given components: a window on tablets, a sheet on phones. */
@@ -343,6 +301,12 @@ export class ViewController extends Observable<ViewControllerEvents> {
 
   // ------------------------------------------------------------------------------------------------- back
 
+  /** The request of the screen shown now, whatever floats over it. */
+  get activeViewParams(): ViewRequest | undefined {
+    const screen = lookup('viewport').getActiveView();
+    return screen && this.requests.get(screen);
+  }
+
   /** The request of what lies on top: pop-up, sheet or screen. */
   getActiveParams(): ViewRequest | undefined {
     return (
@@ -354,33 +318,14 @@ export class ViewController extends Observable<ViewControllerEvents> {
   onExternalBackAction(): boolean | undefined {
     logDebug('External Back Button Fired');
     this.fireEvent('OnExternalBackAction');
-    if (this.goesBack) return undefined;
-    if (messageBox.isShown) {
-      messageBox.dismiss();
-      return undefined;
-    }
-    const picker = getOpenPicker();
-    if (picker) {
-      picker.hide();
-      return undefined;
-    }
-    const messages = lookup('controllerInstructions');
-    if (messages.messageIsShowing) {
-      messages.hideShownMessage();
-      return undefined;
-    }
-    const screen = this.getActiveParams()?.viewObject;
-    if (screen?.isSheet) {
-      screen.hide();
-      return undefined;
-    }
-    if (!this.activePopUp && !lookup('StoreViewHistory').hasBack()) {
+    if (this.goesBack || closeTopmost()) return undefined;
+    if (!lookup('StoreViewHistory').hasBack()) {
       this.onExternalMenuAction();
       return false;
     }
     this.goesBack = true;
     try {
-      screen?.onBackAction();
+      lookup('viewport').getActiveView()?.onBackAction();
     } finally {
       this.goesBack = false;
     }
@@ -395,33 +340,39 @@ export class ViewController extends Observable<ViewControllerEvents> {
 
   // ----------------------------------------------------------------------------------------------- failures
 
-  /** A screen that failed makes way for the one before it, or for the home list. */
+  /** A screen that failed makes way for the one before it, or for the first one of all. */
   handleError(screen?: PanelLifecycle): void {
-    if (screen?.viewName === 'panelItems') return;
-    finishAnimations();
-    const history = lookup('StoreViewHistory');
-    if (screen && history.hasBack()) {
-      try {
-        history.applyToConfig({ anim: false });
-        screen.clearListeners();
-        screen.onBackAction('', true);
-        screen.destroy();
-        return;
-      } catch (error) {
-        logDebug('No way back from a failed screen', error);
-      }
+    const home = App.config.appStatus === 2 ? 'panelItems' : 'panelWebWelcome';
+    if (screen?.viewName === home) return;
+    const viewport = lookup('viewport');
+    const shown = viewport.getActiveView();
+    if (screen && shown && shown !== screen) {
+      // It never got to be seen.
+      shown.isGone = false;
+      this.discard(screen);
+      return;
     }
-    if (screen && !screen.isDestroyed) screen.destroy();
+    if (screen && this.leaveFailed(screen)) return;
+    if (screen) this.discard(screen);
     setActiveItemCode();
-    this.showView({ view: 'panelItems', anim: false });
-    lookup('viewport').showMenu(false);
+    viewport.activeCode = MENU.items;
+    this.showView({ view: home, anim: false });
+    viewport.showMenu(false);
   }
-}
 
-/** Pickers and option sheets close before anything else. */
-function getOpenPicker(): Component | undefined {
-  const overlay = openOverlays().findLast(({ component }) => component.el.matches('.x-picker, .appSheet'));
-  return overlay && Component.of(overlay.component.el);
+  private leaveFailed(screen: PanelLifecycle): boolean {
+    const history = lookup('StoreViewHistory');
+    if (!history.applyToConfig({ anim: false })) return false;
+    try {
+      screen.clearListeners();
+      screen.onBackAction('', true);
+      this.screens.discard(screen);
+      return true;
+    } catch (error) {
+      logDebug('No way back from a failed screen', error);
+      return false;
+    }
+  }
 }
 
 register('controllerViews', new ViewController());

@@ -20,6 +20,11 @@ export class ViewHistory extends Observable {
     this.entries.push(entry);
   }
 
+  /** Takes out an entry that nobody needs: the screen was never left. */
+  drop(entry: HistoryEntry): void {
+    this.entries = this.entries.filter((other) => other !== entry);
+  }
+
   /** The entry that back leads to: the newest that doesn't belong to the screen shown now. */
   hasBack(): HistoryEntry | false {
     const shown = getShownView();
@@ -38,7 +43,8 @@ export class ViewHistory extends Observable {
     const viewConfig = getViewConfig(entry);
     if (refresh && viewConfig?.itemObject) refreshItem(viewConfig);
     const back: Anim = { type: 'slide', direction: 'right' };
-    const request = { controller: 'controllerViews', action: 'showView', anim: back, ...entry };
+    const { controller = 'controllerViews', action = 'showView', anim = back } = entry;
+    const request = { ...entry, controller, action, anim };
     logDebug('Target History Object: ', request);
     dispatch(request as never);
     return true;

@@ -1,25 +1,23 @@
 import './viewport.css';
-import { type Anim, animate, runningAnimation } from '../base/animation.ts';
+import type { Anim } from '../base/animation.ts';
 import { CardPanel, type CardPanelEvents } from '../base/cards.ts';
 import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
-import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { logError } from '../core/log.ts';
 import { isDesktopMode } from '../core/platform.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { textMarkup } from '../core/texts.ts';
+import { List } from '../toolkit/list.ts';
 import { ProgressLoader } from '../toolkit/progress-loader.ts';
 import { AppContainer } from './app-container.ts';
 import { DragBack } from './drag-back.ts';
 import { Menu } from './menu.ts';
 import { Slideshow } from './slideshow.ts';
 
-const MENU_WIDTH = 300;
-const CLOSE_DURATION = 250;
-const DRAGGED_CLOSE_DURATION = 150;
+const SLIDE_DURATION = 250;
+const DRAGGED_DURATION = 150;
 const STATUS_BAR_DELAY = 250;
 
 /** Screens that are never details, whoever is logged in. */
@@ -51,10 +49,10 @@ export class Viewport extends CardPanel {
   tabletMode = false;
   /** The menu's code of the top-level screen chosen last. */
   activeCode = 1;
-  readonly appContainer = AppContainer.create();
+  readonly appContainer = AppContainer.create({ getBelow: () => this.getActiveItem()?.el });
   readonly menu = new Menu();
   private background?: Slideshow;
-  private dragBack!: DragBack;
+  private readonly dragBack = new DragBack(this.appContainer, (from) => this.appContainerDeactivate({ from }));
   private progressEl?: ProgressLoader;
 
   protected override initComponent(): void {
@@ -62,8 +60,6 @@ export class Viewport extends CardPanel {
     this.tabletMode = this.isTabletMode();
     this.getTargetEl().append(this.appContainer.el, createMeasuringField());
     this.appContainer.owner = this;
-    this.dragBack = DragBack.create({ host: this.createDragHost() });
-    this.appContainer.body.append(this.dragBack.el);
     this.addListener('cardswitch', () => this.cardSwitched());
     this.appContainer.addListener('cardswitch', () => this.cardSwitched());
     this.listen(window, 'resize', () => this.onResize());
@@ -92,65 +88,63 @@ export class Viewport extends CardPanel {
   }
 
   private cardSwitched(): void {
-    this.setMenuTriggerStyle();
     this.fireEvent('cardSwitched');
   }
 
-  showDetails(): void {
-    // A container that is just being closed finishes that first, or its end would hide the new screen.
-    runningAnimation(this.appContainer.el)?.finish();
-    if (this.appContainer.hidden) this.appContainer.show(false);
+  /** Screens that are on their way arrive at once, with all that belongs to it. */
+  endTransitions(): void {
+    this.endTransition();
+    this.appContainer.endTransition();
+    this.appContainer.endMove();
   }
 
-  /** The top-level screen makes way for the detail that slides in over it. */
+  /** Opens the detail container. With an animation, the top-level screen makes way for what slides in over it. */
   appContainerActivate(anim?: Anim | false): void {
-    const card = this.getActiveItem();
-    if (!anim || !card) return;
-    animate(card.el, { type: 'shift', shift: [0, -card.el.offsetWidth / 2], duration: CLOSE_DURATION });
+    const { appContainer } = this;
+    if (!appContainer.hidden) return;
+    appContainer.open();
+    if (anim) appContainer.moveBelowAside(SLIDE_DURATION);
   }
 
-  /** Back to the top-level screen. `from` is how far a finger has moved the details already. */
-  appContainerDeactivate(anim?: { from?: number } | Anim | false, skipCheck = false): void {
+  /**
+   * Back to the top-level screen. With an animation, `from` is how far a finger has moved the details already, and
+   * `after` runs when they have gone.
+   */
+  appContainerDeactivate(anim?: Partial<Anim> & { from?: number }, skipCheck = false): void {
     const { appContainer } = this;
-    if (appContainer.hidden || runningAnimation(appContainer.el)) return;
-    const from = (anim && 'from' in anim && anim.from) || 0;
-    const duration = from > 0 ? DRAGGED_CLOSE_DURATION : CLOSE_DURATION;
+    if (appContainer.hidden || appContainer.isMoving) return;
+    const from = anim?.from ?? 0;
+    const duration = from > 0 ? DRAGGED_DURATION : SLIDE_DURATION;
     if (anim && !skipCheck && !this.mayCloseDetails(anim, from, duration)) return;
 
-    const card = this.getActiveItem() as PanelLifecycle | undefined;
-    const width = appContainer.el.offsetWidth;
     const close = (): void => {
-      const detail = appContainer.getActiveItem();
-      appContainer.hide(false);
-      appContainer.el.style.transform = '';
-      if (card) card.el.style.transform = '';
-      appContainer.activeItem = undefined;
-      detail?.fireEvent('deactivate', detail);
+      appContainer.close();
+      this.showPlace();
+      anim?.after?.();
     };
-    if (anim && !this.tabletMode) {
-      animate(appContainer.el, { type: 'shift', shift: [from, width], duration, after: close });
-      if (card) animate(card.el, { type: 'shift', shift: [(from - width) / 2, 0], duration });
-    } else {
-      close();
-    }
+    if (anim && !this.tabletMode) appContainer.slide(from, appContainer.el.offsetWidth, duration, close);
+    else close();
     lookup('StoreViewHistory').clearHistory();
-    card?.onForeGround?.();
+    setActiveItemCode();
+    (this.getActiveItem() as PanelLifecycle | undefined)?.onForeGround?.();
   }
 
-  private mayCloseDetails(anim: { from?: number } | Anim, from: number, duration: number): boolean {
+  private mayCloseDetails(anim: { from?: number }, from: number, duration: number): boolean {
     return this.handleUnsavedChanges(this.activeCode, (answer) => {
-      if (answer === 'yes') {
-        this.appContainerDeactivate(anim, true);
-        lookup('StoreViewHistory').clearHistory();
-        setActiveItemCode();
-        return;
-      }
-      const { el } = this.appContainer;
-      animate(el, { type: 'shift', shift: [from, 0], duration });
-      const card = this.getActiveItem();
-      if (card)
-        animate(card.el, { type: 'shift', shift: [(from - el.offsetWidth) / 2, -el.offsetWidth / 2], duration });
+      if (answer === 'yes') this.appContainerDeactivate(anim, true);
+      else this.appContainer.slide(from, 0, duration);
     });
+  }
+
+  /** Nothing looks pressed or chosen any more; only for a moment one sees where one was. */
+  private showPlace(): void {
+    const screen = this.getActiveItem() as (PanelLifecycle & { list?: unknown }) | undefined;
+    if (!screen) return;
+    if (screen.list instanceof List) screen.list.getSelectionModel().deselectAll();
+    for (const component of screen.descendants()) {
+      if ('removeClicked' in component) (component as Clickable).removeClicked(true);
+    }
+    screen.restoreActiveElement();
   }
 
   /** Whether no screen holds unsaved input. Otherwise the user is asked, and "yes" follows the menu or the callback. */
@@ -159,17 +153,10 @@ export class Viewport extends CardPanel {
       logError('Error on Cardswitch: onBeforeItemtapAction', String(error));
     };
     if (this.askListeners('cardSwitchProceed', report)) return true;
-    alert({
-      title: textMarkup('item.edit.unsavedDataTitle'),
-      msg: textMarkup('item.edit.unsavedDataText'),
-      ui: 'decline',
-      returnFunction: {
-        fn: (answer) => {
-          if (callback) callback(answer);
-          else if (answer === 'yes') this.onItemtap(code);
-          else this.showMenu();
-        },
-      },
+    lookup('screenServices').ask('item.edit.unsavedDataTitle', 'item.edit.unsavedDataText', (yes) => {
+      if (callback) callback(yes ? 'yes' : 'no');
+      else if (yes) this.onItemtap(code);
+      else this.showMenu();
     });
     return false;
   }
@@ -187,8 +174,6 @@ export class Viewport extends CardPanel {
     this.tabletMode = this.isTabletMode();
     this.el.classList.toggle('viewportFullSize', Boolean(MandantConfig.getConfigValue('viewportFullSize')));
     document.body.classList.toggle('x-tabletmode-menuVisible', this.tabletMode && this.menu.menuInitialized);
-    if (this.tabletMode) this.disableMenuTrigger();
-    else this.enableMenuTrigger();
     this.doComponentLayout();
     if (!this.appContainer.hidden) this.appContainer.doComponentLayout();
     this.fireEvent('orientationchange');
@@ -203,32 +188,14 @@ export class Viewport extends CardPanel {
     this.fireEvent('resize');
   }
 
-  // ---------------------------------------------------------------------------------- the strip for "back"
-
-  private createDragHost(): DragBack['host'] {
-    const viewport = this;
-    return {
-      detail: this.appContainer.el,
-      get below() {
-        return viewport.getActiveItem()?.el;
-      },
-      get maxDistance() {
-        return Math.min(MENU_WIDTH, document.body.offsetWidth - 50);
-      },
-      close: (from) => this.appContainerDeactivate({ from }),
-    };
-  }
-
-  setMenuTriggerStyle(screen = this.getActiveView()): void {
-    if (screen?.body) this.dragBack.placeOver(screen);
-  }
+  // ------------------------------------------------------------------- the gesture that draws details away
 
   enableMenuTrigger(): void {
-    if (this.menu.menuInitialized && !this.tabletMode) this.dragBack.show(false);
+    this.dragBack.enabled = this.menu.menuInitialized;
   }
 
   disableMenuTrigger(): void {
-    this.dragBack.hide(false);
+    this.dragBack.enabled = false;
   }
 
   // ---------------------------------------------------------------------------------------------- the menu
@@ -314,6 +281,10 @@ export class Viewport extends CardPanel {
     this.appContainerDeactivate();
     this.activeCode = 1;
   }
+}
+
+interface Clickable {
+  removeClicked(atOnce: boolean): void;
 }
 
 /** Texts that have to be cut are measured here, off the page. */

@@ -11,9 +11,11 @@ import { StoreLocalStorage } from '../core/storage.ts';
 import { Viewport } from '../shell/viewport.ts';
 import { loadOverwrites } from './overwrites.ts';
 import { launchApp } from './server-start.ts';
+import { hideSplashScreen } from './splash-screen.ts';
 
 const RING_TARGET = 49;
 const RING_TIME = 20_000;
+const KNOWN_STATUS: AppStatus[] = [0, 1, 2, 11];
 
 /** From the loaded page to the start screen; the developer's options may hold it. */
 export async function launch(): Promise<void> {
@@ -34,8 +36,10 @@ export async function launch(): Promise<void> {
 function launchInternal(): void {
   App.config.myUserCode = StoreLocalStorage.getItem('vexa.com.app.uc');
   loadOverwrites();
+  if (device.deviceReady) openLinksOutside();
   UniversalLinks.init();
   installErrorHandler();
+  device.statusBar.isVisible = undefined;
   register('viewport', Viewport.create().render(document.body));
   initLifeCycle();
   device.addListener('backbutton', () => lookup('controllerViews').onExternalBackAction());
@@ -47,6 +51,18 @@ function launchInternal(): void {
   if (!testPreferences()) return;
   readLogIn();
   showStartScreen();
+}
+
+/** In the phone's app a link would take the place of the client. */
+function openLinksOutside(): void {
+  window.addEventListener('click', (event) => {
+    const anchor = event.target instanceof Element && event.target.closest('a');
+    if (!anchor) return;
+    logInfo(`onclick catch anchor: ${anchor.href}`);
+    anchor.target = '_system';
+    device.openAddress(anchor.href);
+    event.preventDefault();
+  });
 }
 
 /** Errors that no code caught go into the log. What nobody has registered is one, too. */
@@ -73,7 +89,8 @@ export function setGuiStyle(style: number): void {
   const { classList } = document.body;
   classList.remove('korValta_style_1', 'korValta_style_2');
   if (style === 0 || style === 1) classList.add(`korValta_style_${style + 1}`);
-  classList.toggle('hasBackDrop', CSS.supports('backdrop-filter', 'blur(10px)'));
+  const hasBackDrop = ['backdrop-filter', '-webkit-backdrop-filter'].some((name) => CSS.supports(name, 'blur(10px)'));
+  classList.toggle('hasBackDrop', hasBackDrop);
   classList.toggle('korValta_desktop', getFormFactor() !== 'phone');
   classList.toggle('chrome', navigator.userAgent.includes('Chrome/'));
   classList.toggle('gecko', navigator.userAgent.includes('Firefox'));
@@ -134,7 +151,7 @@ function readLogIn(): void {
   });
   const stored = read('status');
   if (stored === undefined) return;
-  const status = Number(stored) as AppStatus;
+  const status = KNOWN_STATUS.find((known) => known === Number(stored)) ?? 0;
   setAppStatus(status === 2 && !aid ? 0 : status);
 }
 
@@ -150,7 +167,8 @@ function showStartScreen(): void {
       // The screen is drawn before the work begins.
       requestAnimationFrame(() =>
         setTimeout(() => {
-          device.hideSplashScreen();
+          logInfo('App.launch(): Delayed App launch start executed.');
+          hideSplashScreen();
           launchApp();
         }),
       );

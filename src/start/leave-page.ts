@@ -1,6 +1,7 @@
 import { dispatch, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { logError } from '../core/log.ts';
+import { text } from '../core/texts.ts';
 
 let isGuarded = false;
 
@@ -12,11 +13,17 @@ export function guardPageLeaving(): void {
     const report = (error: unknown): void => {
       logError('Error on leaving the page', String(error));
     };
-    if (!lookup('viewport').askListeners('cardSwitchProceed', report)) event.preventDefault();
+    if (lookup('viewport').askListeners('cardSwitchProceed', report)) return;
+    event.preventDefault();
+    // Older browsers ask only for this.
+    event.returnValue = text('app.browser.close.window');
   });
-  window.addEventListener('pagehide', ({ persisted }) => {
-    if (App.config.autoLoginExternal && !persisted) {
-      dispatch({ controller: 'controllerApp', action: 'logout', hideWaitScreen: true, forced: true });
-    }
+  window.addEventListener('pagehide', () => {
+    if (!App.config.autoLoginExternal) return;
+    dispatch({ controller: 'controllerApp', action: 'logout', hideWaitScreen: true, forced: true, isLeaving: true });
+  });
+  // The browser has kept the page as it was left, but its log-in is over.
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (persisted && App.config.autoLoginExternal) location.reload();
   });
 }

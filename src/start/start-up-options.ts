@@ -4,12 +4,12 @@ import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { App, page, type StartOptions } from '../core/app.ts';
 import { buildSettings } from '../core/build-settings.ts';
-import { device } from '../core/device/device.ts';
 import type { MessageButton } from '../core/instruction-message.ts';
 import { onOffline } from '../core/life-cycle.ts';
 import { getLocalConfig, setLocalConfig } from '../core/local-config.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
+import { hideSplashScreen } from './splash-screen.ts';
 
 interface Option {
   id: keyof StartOptions;
@@ -62,7 +62,7 @@ function showDebugOptions({ isStartUp = false, force = false, callback }: ShowOp
     callback?.();
     return;
   }
-  device.hideSplashScreen();
+  hideSplashScreen();
   const preset: StartOptions = isStartUp ? { ...stored, ...page.config } : stored;
   const isOn = ({ id }: Option): boolean => (id === 'debug' ? preset.debug === 0 : Boolean(preset[id]));
   const store = Store.create<Store>({ model: DataRecord });

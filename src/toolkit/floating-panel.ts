@@ -4,7 +4,7 @@ import { Animation } from '../base/animator.ts';
 import { Button } from '../base/button.ts';
 import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
-import { isMasked, mask, pageBox, unmask } from '../base/dom.ts';
+import { isMasked, isShown, mask, pageBox, unmask } from '../base/dom.ts';
 import { slideBetween } from '../base/gestures.ts';
 import { type MarkupValue, setContent } from '../base/markup.ts';
 import { BasePanel } from '../base/panel.ts';
@@ -73,12 +73,15 @@ export class FloatingPanel extends Container {
     this.content.className = 'ux-floating-overlay-body';
     this.renderTo ??= getInstructionLayer();
     this.centered = !this.showByEl;
+    // Who can go on using the screen keeps the keyboard there.
+    this.keepsFocus = this.useMask;
     this.addCls('x-select-overlay', 'ux-floating-overlay', 'noTabletPadding');
     this.buildText();
     this.el.append(this.content);
     super.initComponent();
     this.buildButtons();
     this.addListener('hide', () => this.end());
+    this.listen(window, 'resize', () => this.followTarget());
     this.present();
   }
 
@@ -87,13 +90,16 @@ export class FloatingPanel extends Container {
   }
 
   private buildText(): void {
+    panelCount++;
     if (this.title) {
       const title = add(this.el, `ux-floating-overlay-title ${this.titleUi}`);
-      title.id = `panelTitle${++titleCount}`;
+      title.id = `panelTitle${panelCount}`;
       this.el.setAttribute('aria-labelledby', title.id);
       setContent(title, this.title);
     }
     this.textEl = add(this.el, 'ux-floating-overlay-text');
+    this.textEl.id = `panelText${panelCount}`;
+    this.el.setAttribute('aria-describedby', this.textEl.id);
     this.setText(this.text);
     if (!this.textbox) return;
     const options = this.textbox === true ? { maxLength: 256 } : this.textbox;
@@ -179,6 +185,15 @@ export class FloatingPanel extends Container {
     el.style.setProperty('--x-anchor', `${place.anchor}px`);
   }
 
+  /** The page has another size, and the target another place. */
+  private followTarget(): void {
+    const target = this.showByEl?.el;
+    if (!target || !this.rendered || !isShown(target)) return;
+    this.el.style.height = '';
+    this.alignTo(target);
+    this.highlightEl();
+  }
+
   private highlightEl(): void {
     const layer = this.renderTo?.querySelector<HTMLElement>(':scope > .x-mask');
     const { el, highlight, offsets = {} } = this.showByEl ?? {};
@@ -229,7 +244,8 @@ export class FloatingPanel extends Container {
   }
 }
 
-let titleCount = 0;
+/** Names for what screen readers read out. */
+let panelCount = 0;
 
 function add(parent: HTMLElement, cls: string): HTMLElement {
   const el = document.createElement('div');

@@ -16,6 +16,7 @@ export class Sheet extends BaseSheet {
   override stretchY = true;
   override fullscreen = true;
   override modal = false;
+  override keepsFocus = true;
   /** Covers the body until the sheet is ready. */
   waitingMask = true;
   /** The content comes while the sheet moves in, not after it. */
@@ -30,8 +31,18 @@ export class Sheet extends BaseSheet {
     this.addCls('noTabletPadding');
     if ((this.constructor as typeof Sheet).showRendered) this.waitingMask = false;
     const readyEvent = this.showViewRendered ? 'show' : 'activated';
-    this.addListener(readyEvent, () => this.initComponentContent(), { single: true });
+    this.addListener(readyEvent, () => this.buildContent(), { single: true });
     this.addListener(readyEvent, () => this.onViewReady());
+  }
+
+  /** A sheet without its content could not even be closed. */
+  private buildContent(): void {
+    try {
+      this.initComponentContent();
+    } catch (error) {
+      this.hide(false);
+      throw error;
+    }
   }
 
   private becomeWindow(): void {

@@ -76,6 +76,8 @@ export class Toolbar extends BaseToolbar {
   setTitle(title: Title | Markup): void {
     if ('html' in title) {
       this.restoreAvailable = false;
+      this.isResuming = false;
+      this.titleEl.classList.remove('reverse');
       setContent(this.titleEl, title);
       return;
     }

@@ -1,11 +1,12 @@
 import './map-view.css';
+// Comes with the code, so that it is there without a connection, too.
+import locateIcon from '@phosphor-icons/core/assets/regular/crosshair.svg?inline';
 import { Button } from '../../base/button.ts';
 import type { ComponentEvents } from '../../base/component.ts';
 import { Container } from '../../base/container.ts';
 import { App } from '../../core/app.ts';
 import { buildSettings } from '../../core/build-settings.ts';
 import { text } from '../../core/texts.ts';
-import { getAppURL } from '../../core/urls.ts';
 import type { Position } from '../../model/location.ts';
 import type { InteractiveMap } from './interactive-map.ts';
 import { createMapNote } from './map-notes.ts';
@@ -136,7 +137,7 @@ export class MapView extends Container {
     return Button.create({
       cls: 'mapButton',
       ariaLabel: text('app.demo.viewItemLocation2.title'),
-      icon: getAppURL(`${App.config.resourcePath}images/Button_locate.png`, { resource: true }),
+      icon: locateIcon,
       iconMask: true,
       handler: () => this.centerMap(true),
     });

@@ -2,22 +2,30 @@ import './markers.css';
 import type { Code } from '../../base/code.ts';
 import { cssUrl } from '../../base/css-url.ts';
 import { type GestureEvent, listenToTaps, makeTappable } from '../../base/gestures.ts';
+import { markup, setContent } from '../../base/markup.ts';
 import { App } from '../../core/app.ts';
 import { getAppURL } from '../../core/urls.ts';
 import type { Position } from '../../model/location.ts';
 import { findUser } from '../../model/people.ts';
 import type { InteractiveMap, MapMarker } from './interactive-map.ts';
 
-/** The usual marker, whose tip is the place. The name is that of a file among the client's pictures. */
-export function createPin(file = 'maps_marker.png'): HTMLElement {
-  const pin = document.createElement('div');
-  pin.className = 'mapPin';
-  pin.style.backgroundImage = cssUrl(getMarkerPicture(file));
-  return pin;
-}
+/** Markers that are drawn here and not loaded: they are there without a connection, too. */
+const DRAWN: Record<string, string> = { 'maps_marker.png': 'person', 'maps_marker_red.png': 'item' };
 
-export function getMarkerPicture(file: string): string {
-  return getAppURL(`${App.config.resourcePath}images/${file}`, { resource: true });
+/** The usual marker, whose tip is the place: blue for people, red for items, or one of the client's other pictures. */
+export function createPin(file = 'maps_marker.png'): HTMLElement {
+  const pin = createDiv('mapPin');
+  const kind = DRAWN[file];
+  if (kind) {
+    pin.classList.add(kind);
+    setContent(
+      pin,
+      markup`<svg viewBox="0 0 50 50" aria-hidden="true"><path d="M25 47.5C25 47.5 9.5 31.5 9.5 18.5a15.5 15.5 0 0 1 31 0C40.5 31.5 25 47.5 25 47.5z"/><circle cx="25" cy="18.5" r="6"/></svg>`,
+    );
+  } else {
+    pin.style.backgroundImage = cssUrl(getAppURL(`${App.config.resourcePath}images/${file}`, { resource: true }));
+  }
+  return pin;
 }
 
 /** What a tap on a marker does. It is a control then, and reached by keyboard. */

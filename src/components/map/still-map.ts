@@ -6,7 +6,7 @@ import { buildSettings } from '../../core/build-settings.ts';
 import type { Position } from '../../model/location.ts';
 import { getCirclePoints, getZoomLevelByRadius, project, TILE_SIZE } from './geo.ts';
 import { createMapNote } from './map-notes.ts';
-import { getMarkerPicture } from './markers.ts';
+import { createPin } from './markers.ts';
 import { getTileAddress, LARGEST_TILE_ZOOM } from './tiles.ts';
 
 const USUAL_ZOOM = 15;
@@ -95,7 +95,7 @@ export class StillMap extends Component implements MapPicture {
   private onTileMissing(tile: HTMLElement): void {
     const centre = tile.parentElement;
     tile.remove();
-    if (!centre?.isConnected || centre.querySelector('img:not(.stillMapMarker)')) return;
+    if (!centre?.isConnected || centre.querySelector('img')) return;
     this.el.lastElementChild?.replaceWith(createMapNote(false));
   }
 }
@@ -119,9 +119,9 @@ function createCircle(location: Position, radius: number, zoom: number): Element
   return svg;
 }
 
-function createMarker(): HTMLImageElement {
-  const marker = createImage(getMarkerPicture('maps_marker_small.png'));
-  marker.className = 'stillMapMarker';
+function createMarker(): HTMLElement {
+  const marker = createPin('maps_marker_red.png');
+  marker.classList.add('stillMapMarker');
   return marker;
 }
 

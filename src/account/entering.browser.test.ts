@@ -1,0 +1,144 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import './confirmation.ts';
+import './log-in-screen.ts';
+import { until } from '../base/until.ts';
+import { App } from '../core/app.ts';
+import { BrowserDevice } from '../core/device/browser-device.ts';
+import { useDevice } from '../core/device/device.ts';
+import { FakeDevice } from '../core/device/fake-device.ts';
+import { StoreLocalStorage } from '../core/storage.ts';
+import type { ViewConfirmation } from './confirmation.ts';
+import type { ViewWelcomeWeb } from './log-in-screen.ts';
+import { client, endClient, open, press, startClient, type } from './test-client.ts';
+
+const ACCOUNTS = 'vexa.com.app.ac';
+const email = 'mia@example.org';
+const remembered = { uid: email, aid: 'token', authBy: 2 };
+
+beforeEach(() => {
+  startClient();
+  Object.assign(App.config, { appStatus: 0, aid: undefined, uid: undefined });
+});
+afterEach(() => {
+  endClient();
+  useDevice(new BrowserDevice());
+  vi.useRealTimers();
+});
+
+describe('the log-in form', () => {
+  const seenFields = (screen: ViewWelcomeWeb): string[] =>
+    [...screen.el.querySelectorAll('input')].map(({ name }) => name).filter(Boolean);
+
+  test.each([
+    ['unreadable', 'nonsense', {}, true],
+    ['refused', [remembered], { success: false }, false],
+    ['unknown to the service', [remembered], { users: [] }, false],
+  ])('stands alone when the remembered accounts are %s', async (_, ac, answer, isRemoved) => {
+    StoreLocalStorage.setItem(ACCOUNTS, ac);
+    client.answers.getUsers = answer;
+    const screen = open<ViewWelcomeWeb>('panelWelcomeWeb', { mode: 'signIn', ac });
+    await until(() => expect(seenFields(screen)).toEqual(['email', 'password']));
+    expect(screen.el.querySelector('.ux-text-spacer')).toBeNull();
+    expect(StoreLocalStorage.getItem(ACCOUNTS) === undefined).toBe(isRemoved);
+  });
+
+  test.each([
+    [undefined, 5000],
+    [12, 12_000],
+  ])('tells of a failure after a pause (%s s)', async (timeout, pause) => {
+    vi.useFakeTimers();
+    client.answers.weblogin = { success: false, timeout };
+    open('panelWelcomeWeb', { mode: 'signIn' });
+    type('email', email);
+    type('password', 'abc');
+    press('Log in');
+    await vi.advanceTimersByTimeAsync(pause);
+    expect(client.messages).toEqual([]);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(client.messages).toEqual(["That didn't work"]);
+    expect(client.requests).toMatchObject([{ action: 'weblogin', email, pw: 'abc', enc: false }]);
+  });
+
+  test('a phone logs in to a remembered account without a password, a browser asks for it', async () => {
+    const viewConfig = () => ({ mode: 'signIn', ac: [remembered], acUsers: [{ email, name: 'Mia', aid: 'token' }] });
+    open('panelWelcomeWeb', viewConfig());
+    press('Mia');
+    await until(() => expect(client.shown).toMatchObject([{ view: 'panelAcLogin', viewConfig: { email } }]));
+    endClient();
+
+    useDevice(new FakeDevice());
+    client.answers.weblogin = { aid: 'token' };
+    open('panelWelcomeWeb', viewConfig());
+    press('Mia');
+    await until(() => expect(client.startApp).toHaveBeenCalledOnce());
+    expect(client.requests).toMatchObject([
+      { action: 'weblogin', email, pw: 'token', enc: true },
+      { action: 'init', email },
+    ]);
+  });
+
+  test('a sign-up is kept for a restart without anything secret', async () => {
+    open('panelWelcomeWeb', { mode: 'signOn', confirmationCode: '123' });
+    type('email', email);
+    type('password', 'secret');
+    type('passwordRepeat', 'secret');
+    press('Sign up');
+    await until(() => expect(client.shown).toMatchObject([{ view: 'panelConfirmation', viewConfig: { email } }]));
+    expect(StoreLocalStorage.getItem('vexa.com.app.config')).toEqual({
+      mode: 'signOn',
+      email,
+      rememberPassword: false,
+    });
+    expect([App.config.appStatus, JSON.stringify(localStorage)]).toEqual([1, expect.not.stringMatching(/secret|123/)]);
+  });
+});
+
+describe('the confirmation', () => {
+  const form = { mode: 'signOn', email, rememberPassword: false };
+  const confirm = (viewConfig: object, code: string): void => {
+    const screen = open<ViewConfirmation>('panelConfirmation', viewConfig);
+    screen.onConfirmationInput(code);
+  };
+
+  test('takes the password again after a restart', async () => {
+    open('panelConfirmation', form);
+    type('password', 'secret');
+    type('code', '007');
+    press('Confirm');
+    await until(() => expect(client.startApp).toHaveBeenCalledOnce());
+    expect(client.requests).toMatchObject([{ action: 'confirm', confirmationCode: '007', pw: 'secret', email }]);
+  });
+
+  test.each([
+    ['a sign-up', 1, false, 0],
+    ["a logged-in user's new password", 2, true, 2],
+  ] as const)('ends %s when the code is no longer valid', async (_, appStatus, inAppChange, expected) => {
+    App.config.appStatus = appStatus;
+    client.answers.confirm = { success: false, status: 'invalid', count: 3 };
+    confirm({ ...form, password: 'secret', inAppChange }, '123');
+    await until(() => expect(client.messages).toEqual(['Code no longer valid']));
+    expect([client.goBack.mock.calls.length, App.config.appStatus]).toEqual([1, expected]);
+  });
+
+  test.each([
+    ['a browser as it was told', new BrowserDevice(), [false, true]],
+    ['a phone always', new FakeDevice(), [true, true]],
+  ])('%s remembers the account', async (_, device, expected) => {
+    useDevice(device);
+    const isRemembered: unknown[] = [];
+    for (const rememberPassword of [false, true]) {
+      client.startApp.mockClear();
+      confirm({ ...form, password: 'secret', rememberPassword }, '123');
+      await until(() => expect(client.startApp).toHaveBeenCalledOnce());
+      isRemembered.push(App.config.autoLogin);
+      endClient();
+    }
+    expect(isRemembered).toEqual(expected);
+  });
+
+  test('a new password of a logged-in user ends the log-in', async () => {
+    confirm({ ...form, password: 'secret', inAppChange: true }, '123');
+    await until(() => expect(client.logout).toHaveBeenCalledOnce());
+    expect(client.startApp).not.toHaveBeenCalled();
+  });
+});

@@ -1,0 +1,132 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { Observable } from '../base/observable.ts';
+import { dispatch, isRegistered, lookup, register } from '../base/registry.ts';
+import { SAMPLE_ITEM_CODE, setActiveItemCode } from '../core/active-item.ts';
+import { App } from '../core/app.ts';
+import { logError } from '../core/log.ts';
+import { playSound } from '../core/sound.ts';
+import type { Messages } from '../model/messages.ts';
+import type { NoteDetailsModel } from '../model/note.ts';
+import type { InAppNote } from '../net/in-app-notes.ts';
+import { InAppNotification, type NoticeAnswer } from './notice-banner.ts';
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    controllerInAppNotification: InAppNotificationQueue;
+  }
+}
+
+const MOST_WAITING = 5;
+
+/** Tells of what others do, one thing at a time, whatever screen is open. */
+export class InAppNotificationQueue extends Observable<{ switchOnInAppTap: [] }> {
+  /** Oldest first. The one that is shown stays here until it is answered. */
+  messages: InAppNote[] = [];
+  messageIsShowing = false;
+  isAnswering = false;
+  enabled = true;
+  private banner?: InAppNotification;
+
+  /** Those of a list push out what has waited longest; a single one is always told. */
+  showMessages({ messages }: { messages: InAppNote | InAppNote[] }): void {
+    if (App.config.appStatus !== 2) return;
+    if (Array.isArray(messages)) this.messages = [...this.messages, ...messages].slice(-MOST_WAITING);
+    else this.messages.push(messages);
+    this.showNext();
+  }
+
+  /** Off when this version of the client may no longer be used. */
+  enableInAppMessages({ enabled }: { enabled: boolean }): void {
+    this.enabled = enabled;
+  }
+
+  private showNext(): void {
+    if (this.messageIsShowing) return;
+    while (this.messages[0] && !isWanted(this.messages[0])) this.messages.shift();
+    const [note] = this.messages;
+    if (!note || !this.enabled) return;
+    if (Number(App.config.userConfig?.inAppNotificationSound) === 1) playSound('inAppNotification.mp3');
+    this.messageIsShowing = true;
+    this.banner ??= this.createBanner();
+    this.banner.announce({ ...note.message, returnFn: (answer) => this.onAnswer(note, answer) });
+  }
+
+  private createBanner(): InAppNotification {
+    const banner = InAppNotification.create();
+    banner.addListener('hide', () => {
+      this.messageIsShowing = false;
+      if (!this.isAnswering) this.showNext();
+    });
+    return banner;
+  }
+
+  private onAnswer(note: InAppNote, answer: NoticeAnswer): void {
+    this.messages = this.messages.filter((other) => other !== note);
+    if (answer === 'cancel') return;
+    this.isAnswering = true;
+    const report = (error: unknown): void => void logError('Error on switchOnInAppTap', String(error));
+    const end = (mayLeave: boolean): void => {
+      this.isAnswering = false;
+      if (mayLeave) openTarget(note);
+      this.showNext();
+    };
+    if (this.askListeners('switchOnInAppTap', report)) end(true);
+    else lookup('screenServices').ask('item.edit.unsavedDataTitle', 'item.edit.unsavedDataText', end);
+  }
+}
+
+/** Nobody is told what he sees already, or what he doesn't want to be told. */
+function isWanted({ config }: InAppNote): boolean {
+  const { msgType, code, itemMessageType, itemMessageCode } = config;
+  try {
+    const { view, viewObject } = lookup('controllerViews').getActiveParams() ?? {};
+    const content = viewObject?.viewConfig.content;
+    if (view === 'viewMessages' && msgType !== 'newItem') {
+      const { itemCode, toUserCode } = content as Messages;
+      return !sameCode(msgType === 'newMessage' ? toUserCode : itemCode, code);
+    }
+    if (view === 'viewItemNotesDetails' && itemMessageType === 'itemNoteChat') {
+      const { itemCode, noteCode } = (content as NoteDetailsModel).data;
+      return !(sameCode(itemCode, code) && sameCode(noteCode, itemMessageCode));
+    }
+    return !sameCode(code, SAMPLE_ITEM_CODE) && Number(App.config.userConfig?.inAppNotification) === 1;
+  } catch (error) {
+    logError('A notice could not be checked', String(error));
+    return false;
+  }
+}
+
+function openTarget({ config: { msgType, code } }: InAppNote): void {
+  if (msgType === 'newItem') openItem(code);
+  else if (isRegistered('controllerChat')) openChat(msgType === 'newMessage', code);
+  else if (msgType === 'newItemMessage') openItem(code);
+}
+
+function openItem(itemCode: Code): void {
+  const itemObject = lookup('TreeStore').getItem(itemCode);
+  if (!itemObject) return;
+  lookup('StoreViewHistory').clearHistory();
+  const anim = { type: 'slide', direction: 'left' } as const;
+  const request = { view: 'panelItem', anim, config: { viewConfig: { itemObject } }, history: { view: 'panelItems' } };
+  dispatch({ controller: 'controllerViews', action: 'showView', ...request });
+}
+
+function openChat(isDirect: boolean, code: Code): void {
+  const tree = lookup('TreeStore');
+  const chat = isDirect ? tree.messagesList.getMessages(0, code) : tree.messagesList.getMessages(code);
+  if (!chat) return;
+  const history = lookup('StoreViewHistory');
+  history.clearHistory();
+  if (isDirect) {
+    const viewConfig = { activeElement: { toUserCode: code } };
+    const back = { view: 'panelMessagesList', config: { viewConfig } };
+    dispatch({ controller: 'controllerChat', action: 'showChat', chat, history: back });
+    return;
+  }
+  setActiveItemCode(code);
+  history.add({ view: 'panelItems' });
+  const back = { view: 'panelItem', config: { viewConfig: { itemObject: tree.getItem(code) } } };
+  dispatch({ controller: 'controllerChat', action: 'showChat', chat, history: back });
+}
+
+register('controllerInAppNotification', new InAppNotificationQueue());

@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { middle, swipe } from '../base/test-finger.ts';
+import { until } from '../base/until.ts';
+import { loadTexts } from '../core/test-texts.ts';
+import { InAppNotification } from './notice-banner.ts';
+
+let banner: InAppNotification;
+const returnFn = vi.fn();
+const top = (): number => Math.round(banner.el.getBoundingClientRect().top);
+const find = (selector: string): HTMLElement => banner.el.querySelector(selector)!;
+
+beforeEach(async () => {
+  loadTexts();
+  returnFn.mockClear();
+  banner = InAppNotification.create();
+  banner.announce({ title: 'Ben <b>', msg: 'word '.repeat(200), returnFn });
+  await until(() => expect(top()).toBe(8));
+});
+afterEach(() => banner.destroy());
+
+const isGone = () => until(() => expect([banner.hidden, find('button').offsetWidth]).toEqual([true, 0]));
+
+test('a long message stays a small card, and markup in a name is text', () => {
+  expect(find('.noticeTitle').textContent).toBe('Ben <b>');
+  expect(banner.el.offsetHeight).toBeLessThan(100);
+  expect(find('.noticeClose').offsetWidth).toBeGreaterThanOrEqual(44);
+});
+
+test.each([
+  ['.noticeText', 'show'],
+  ['.noticeClose', 'cancel'],
+])('a tap or the Enter key on %s answers "%s" once', async (selector, answer) => {
+  await swipe(middle(find(selector)));
+  await swipe(middle(find(selector)));
+  expect(returnFn.mock.calls).toEqual([[answer]]);
+  await isGone();
+  banner.announce({ title: 'Anna', returnFn });
+  find(selector).focus();
+  await userEvent.keyboard('{Enter}');
+  expect(returnFn.mock.calls).toEqual([[answer], [answer]]);
+});
+
+test('it is dragged away upwards, never downwards, and a small move leaves it', async () => {
+  const [x, y] = middle(banner.el);
+  await swipe([x, y], [x, y + 30], [x, y + 60]);
+  await swipe([x, y], [x, y - 4], [x, y - 8]);
+  await until(() => expect(top()).toBe(8));
+  expect(returnFn).not.toHaveBeenCalled();
+  await swipe([x, y], [x, y - 12], [x, y - 24]);
+  expect(returnFn.mock.calls).toEqual([['cancel']]);
+  await isGone();
+});
+
+test('the next one comes in its place, and goes by itself after five seconds', async () => {
+  await swipe(middle(find('.noticeClose')));
+  await isGone();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const hidden = vi.fn();
+  banner.addListener('hide', hidden);
+  banner.announce({ title: 'Anna', returnFn });
+  expect(find('.noticeMessage')).toBeNull();
+  vi.advanceTimersByTime(4999);
+  expect(returnFn).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(1);
+  vi.useRealTimers();
+  await isGone();
+  expect(hidden).toHaveBeenCalledAfter(returnFn);
+  expect(returnFn).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../core/screen-services.ts';
+import '../net/tree.ts';
+import { lookup } from '../base/registry.ts';
+import { registerFake } from '../base/registry-fake.ts';
+import { until } from '../base/until.ts';
+import { App } from '../core/app.ts';
+import { Item } from '../model/item.ts';
+import type { ClientAnswer, ServerRequest } from '../net/request.ts';
+import { PanelItem } from './item-panel.ts';
+
+const ME = 1;
+const send = vi.fn<(request: ServerRequest) => undefined>();
+let item: Item;
+let panel: PanelItem;
+
+beforeEach(() => {
+  App.config.myUserCode = ME;
+  registerFake('viewport', {
+    addListener: () => () => {},
+    getViewportSize: () => ({ width: 390, height: 844 }),
+  } as never);
+  registerFake('controllerApp', { send, showWait() {}, hideWait() {} });
+  registerFake('controllerInstructions', { showMessages() {} });
+  item = new Item({ itemCode: 10, name: 'Van', request_accepted: true });
+  item.setConfig('isApproved', 1, true);
+  lookup('TreeStore').addItem(item);
+  panel = PanelItem.create({ viewConfig: { itemObject: item } });
+  panel.initComponentContent();
+  panel.render(document.body);
+});
+afterEach(() => {
+  panel.destroy();
+  lookup('TreeStore').clearAppData();
+  vi.useRealTimers();
+  vi.clearAllMocks();
+});
+
+const find = (selector: string): HTMLElement | null => panel.el.querySelector(selector);
+
+test('an invitation that could not be accepted can be accepted again', async () => {
+  const accept = async (reply: Partial<ClientAnswer>): Promise<void> => {
+    const button = find('.kv-button-confirm') as HTMLElement;
+    button.click();
+    await until(() => expect(send).toHaveBeenCalledOnce());
+    expect(button.ariaBusy).toBe('true');
+    const [{ url, params, callbackFunction }] = send.mock.lastCall!;
+    expect([url, params]).toEqual(['itemUserData', expect.objectContaining({ action: 'accept', itemCode: 10 })]);
+    send.mockClear();
+    callbackFunction?.({ success: true, ...reply }, undefined, {});
+  };
+  await accept({ success: false });
+  expect(find('.itemStatus')).toBeNull();
+  item.invitation_accepted = true;
+  await accept({});
+  expect(find('.itemStatus')).not.toBeNull();
+  expect(find('.kv-button-confirm')).toBeNull();
+});
+
+test('the state of the item changes in the second in which a booking begins', () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 5, 11, 10, 0, 30) });
+  item.invitation_accepted = true;
+  const times = { fromDate: '2026-06-11 10:02 UTC', toDate: '2026-06-11 11:00 UTC' };
+  const booking = { shareCode: 5, userCode: 2, bookingType: 0, interval: 0, closeTime: null, ...times };
+  item.setShares({ objectDirty: true, object: [booking as never] });
+  lookup('TreeStore').fireEvent('AppStoreItemSharesChanged', [item]);
+  const isFree = (): boolean => !find('.itemStatus')?.classList.contains('unavailable');
+  vi.advanceTimersByTime(89_000);
+  expect(isFree()).toBe(true);
+  vi.advanceTimersByTime(2000);
+  expect(isFree()).toBe(false);
+});

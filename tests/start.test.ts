@@ -1,0 +1,146 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { logIn, openBrowser, Service, seeHome, stayLoggedIn } from './journey.ts';
+
+const SOON = { timeout: 15_000 };
+const QUEUE = 'vexa.com.app.offlineItems';
+const TRIP = 'vexa.com.app.itemTracking';
+
+const ring = (page: Page) => page.getByRole('progressbar');
+const landing = (page: Page) => page.getByRole('button', { name: 'Sign up' });
+const notice = (page: Page) => page.getByRole('heading', { name: 'Missing internet connection' });
+const read = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name), key);
+
+/** On a phone the page lies in the app, while the service can be out of reach. */
+const cutOff = (page: Page) => page.route('**/app/**', (route) => route.abort());
+
+/** What the user has entered and not sent yet, and a trip that is being recorded. */
+async function leaveWork(page: Page): Promise<void> {
+  await page.evaluate(
+    ([queue, trip]) => {
+      const userCode = localStorage.getItem('vexa.com.app.uc');
+      const cost = { action: 'insert', itemCode: 999_999, offlineId: 1, insertId: 'kept', userCode, info: 'Ferry' };
+      localStorage.setItem(queue, JSON.stringify({ 999999: { costs: [cost] } }));
+      localStorage.setItem(trip, 'a trip');
+    },
+    [QUEUE, TRIP] as const,
+  );
+}
+
+test('a fresh browser shows the ring, then the landing page', async () => {
+  const service = await Service.start();
+  let answer = (): void => {};
+  const asked = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const page = await openBrowser(service, 'tablet', {
+    prepare: (fresh) =>
+      fresh.route('**/app/appConfig', async (route) => {
+        await asked;
+        await route.continue();
+      }),
+  });
+  await ring(page).waitFor();
+  await expect.poll(() => ring(page).getAttribute('aria-valuenow'), SOON).toMatch(/[1-9]/);
+  answer();
+  await landing(page).waitFor();
+  expect(await ring(page).isVisible()).toBe(false);
+});
+
+test('a silent service ends no log-in and costs nothing, and the start goes on when it is back', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service);
+  await stayLoggedIn(page, 'mia@example.org');
+  await leaveWork(page);
+
+  await cutOff(page);
+  await page.reload();
+  await notice(page).waitFor();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await notice(page).waitFor();
+  expect(await read(page, 'vexa.com.app.aid')).toBeTruthy();
+  expect(await read(page, QUEUE)).toContain('Ferry');
+  expect(await read(page, TRIP)).toBe('a trip');
+
+  await page.unroute('**/app/**');
+  await seeHome(page);
+});
+
+test('a service that takes the request and says nothing is reported as well', async () => {
+  const service = await Service.start();
+  let isSilent = true;
+  const page = await openBrowser(service, 'phone', {
+    prepare: async (fresh) => {
+      await fresh.clock.install();
+      await fresh.route('**/app/appConfig', (route) => (isSilent ? undefined : route.continue()));
+    },
+  });
+  await ring(page).waitFor();
+  await page.clock.runFor(25_000);
+  await notice(page).waitFor();
+  isSilent = false;
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.clock.runFor(5000);
+  await landing(page).waitFor();
+});
+
+test('a log-in that the service no longer accepts leads to the landing page; what was not sent waits', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service);
+  await stayLoggedIn(page, 'mia@example.org');
+  await leaveWork(page);
+  await page.context().clearCookies();
+  await page.evaluate(() => localStorage.setItem('vexa.com.app.aid', 'another'));
+  await page.reload();
+  await landing(page).waitFor();
+  expect(await read(page, 'vexa.com.app.status')).toBe('0');
+  expect(await read(page, 'vexa.com.app.aid')).toBeNull();
+  expect(await read(page, QUEUE)).toContain('Ferry');
+  await logIn(page, 'mia@example.org');
+});
+
+test('a German browser gets German texts, dates and amounts', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service, 'phone', { locale: 'de-DE', timezoneId: 'Europe/Berlin' });
+  await page.getByRole('button', { name: 'Anmelden' }).click();
+  await page.getByPlaceholder('E-Mail-Adresse').fill('mia@example.org');
+  await page.getByPlaceholder('Passwort').fill('korvalta');
+  await page.keyboard.press('Enter');
+  const home = page.locator('#panelItems');
+  await home.getByText('Meine Objekte').waitFor();
+  expect(await page.evaluate(() => document.documentElement.lang)).toBe('de');
+  await expect.poll(() => home.innerText(), SOON).toMatch(/\d{1,2}\.\d{1,2}\./);
+});
+
+test('an outdated client is told so and goes no further', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service, 'phone', {
+    prepare: (fresh) =>
+      fresh.addInitScript(() => {
+        globalThis.vexa = { config: { clientVersion: '1.0' } };
+      }),
+  });
+  await page.getByText('This version of Korvalta no longer works.').waitFor();
+  await page.getByRole('button', { name: 'Download' }).waitFor();
+  expect(await landing(page).count()).toBe(0);
+});
+
+test('without storage the client says what it needs, and asks the service for nothing', async () => {
+  const service = await Service.start();
+  const asked: string[] = [];
+  const page = await openBrowser(service, 'phone', {
+    prepare: async (fresh) => {
+      fresh.on('request', (request) => asked.push(new URL(request.url()).pathname));
+      await fresh.addInitScript(() => {
+        Object.defineProperty(window, 'localStorage', {
+          get() {
+            throw new DOMException('denied', 'SecurityError');
+          },
+        });
+      });
+    },
+  });
+  await page.getByText('Your system does not allow to use HTML5 LocalStorage.').waitFor();
+  await page.getByRole('button', { name: 'Contact us' }).waitFor();
+  expect(asked.filter((path) => path.startsWith('/app/'))).toEqual([]);
+});
