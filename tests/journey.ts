@@ -103,9 +103,9 @@ export async function logIn(
 ): Promise<void> {
   await page.getByRole('button', { name: 'Log in' }).first().click();
   await page.getByPlaceholder('E-mail address').fill(email);
-  if (stay) await page.getByText('Stay logged in').click();
   await page.getByPlaceholder('Password').fill(password);
-  await page.keyboard.press('Enter');
+  if (stay) await page.getByText('Stay logged in').click();
+  await page.getByPlaceholder('Password').press('Enter');
   await seeHome(page);
 }
 
