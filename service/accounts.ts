@@ -64,8 +64,9 @@ export interface NewUser {
 export function addUser(db: Database, { email, ...user }: NewUser): User {
   const key = emailKey(email);
   return db.change((rev) => {
-    const row = { name: '', ...user, email: email.trim(), emailKey: key, joinTime: seconds(), rev, settingsRev: rev };
     const invited = db.get<User>('SELECT * FROM users WHERE invitedKey = ?', hashToken(key));
+    const known = { name: invited?.name ?? '', ...user };
+    const row = { ...known, email: email.trim(), emailKey: key, joinTime: seconds(), rev, settingsRev: rev };
     const userCode = invited?.userCode ?? db.insert('users', row);
     if (invited) {
       const names = Object.keys(row).map((name) => `${name} = ?`);

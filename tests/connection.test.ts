@@ -1,35 +1,88 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { closeHints, logIn, openBrowser, Service, seeHome, stayLoggedIn } from './journey.ts';
+import { logIn, openBrowser, refuseHints, Service, stayLoggedIn } from './journey.ts';
 
 const SOON = { timeout: 15_000 };
+const MINUTE = 60_000;
 
-const offlineMessage = (page: Page) => page.getByRole('alertdialog', { name: 'Missing internet connection' });
+/** The test moves the page's clock on. */
+const withClock = { prepare: (page: Page) => page.clock.install() };
 
-/** Paths that the client asks from now on. */
-function listen(page: Page): string[] {
+/** What the client asks of the service from now on, and how often it was answered with success. */
+function listen(page: Page): { asked: string[]; succeeded: string[] } {
   const asked: string[] = [];
-  page.on('request', (request) => {
-    const { pathname } = new URL(request.url());
-    if (pathname.startsWith('/app/')) asked.push(pathname.replace(/^\/app\/(1\.8\/)?/, ''));
+  const succeeded: string[] = [];
+  page.on('response', async (response) => {
+    const { pathname } = new URL(response.url());
+    if (!pathname.startsWith('/app/')) return;
+    const path = pathname.split('/').at(-1) as string;
+    asked.push(path);
+    const answer = await response.json().catch(() => ({}));
+    if (answer.success) succeeded.push(path);
   });
-  return asked;
+  return { asked, succeeded };
+}
+
+/** Another tab is looked at, or this one again. */
+function setHidden(page: Page, isHidden: boolean): Promise<void> {
+  return page.evaluate((hidden) => {
+    Object.defineProperty(document, 'hidden', { configurable: true, value: hidden });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, isHidden);
 }
 
 test('a lost connection is told after five seconds and taken back when it returns', async () => {
   const service = await Service.start();
-  const page = await openBrowser(service);
+  const page = await openBrowser(service, 'phone', withClock);
   await logIn(page, 'mia@example.org');
-  await closeHints(page);
+  await refuseHints(page);
+  const message = page.getByRole('alertdialog', { name: 'Missing internet connection' });
+  const { succeeded } = listen(page);
+
   await page.context().setOffline(true);
-  await page.waitForTimeout(1000);
+  await page.clock.fastForward(4000);
+  expect(await message.count()).toBe(0);
+  await page.clock.fastForward(1500);
+  await message.waitFor();
   await page.context().setOffline(false);
-  await page.context().setOffline(true);
-  const lost = Date.now();
-  await offlineMessage(page).waitFor();
-  expect(Date.now() - lost).toBeGreaterThan(4500);
-  const asked = listen(page);
-  await page.context().setOffline(false);
-  await offlineMessage(page).waitFor({ state: 'hidden' });
-  await expect.poll(() => asked, SOON).toContain('treeData');
+  await message.waitFor({ state: 'hidden' });
+  await expect.poll(() => succeeded, SOON).toContain('treeData');
+});
+
+test('a hidden tab asks for nothing, and brings itself up to date when it is looked at again', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service, 'desktop', withClock);
+  await logIn(page, 'mia@example.org');
+  const { asked, succeeded } = listen(page);
+  await setHidden(page, true);
+  await page.clock.fastForward(10 * MINUTE);
+  expect(asked).not.toContain('treeData');
+  await setHidden(page, false);
+  await expect.poll(() => succeeded, SOON).toContain('treeData');
+});
+
+test('a session that the service has lost costs the user nothing', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service, 'phone', withClock);
+  await stayLoggedIn(page, 'mia@example.org');
+  const { asked, succeeded } = listen(page);
+  await page.context().clearCookies();
+  await page.clock.fastForward(MINUTE);
+  await expect.poll(() => succeeded, SOON).toContain('treeData');
+  expect(asked.filter((path) => path === 'treeData').length).toBeGreaterThan(1);
+});
+
+test('who logs out while the service is gone is logged out all the same, and stays so', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service, 'tablet');
+  await stayLoggedIn(page, 'mia@example.org');
+  await refuseHints(page);
+  await service.stop();
+  await page.getByText('Log out').click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'Sign up' }).waitFor();
+  expect(await page.title()).toBe('Korvalta');
+  await service.restart();
+  await page.reload();
+  await page.getByRole('button', { name: 'Sign up' }).waitFor();
 });

@@ -24,8 +24,11 @@ export class Service {
   private process?: ChildProcess;
   readonly folder = mkdtempSync(join(tmpdir(), 'korvalta-journey-'));
 
-  static async start(): Promise<Service> {
-    const service = new Service();
+  constructor(private readonly settings: NodeJS.ProcessEnv) {}
+
+  /** `settings`: environment variables of the service. */
+  static async start(settings: NodeJS.ProcessEnv = {}): Promise<Service> {
+    const service = new Service(settings);
     onTestFinished(async () => {
       await service.stop();
       rmSync(service.folder, { recursive: true, force: true });
@@ -41,6 +44,7 @@ export class Service {
       KORVALTA_PORT: this.address.split(':').at(-1) || '0',
       KORVALTA_DATA: this.folder,
       KORVALTA_PASSWORD_COST: '8',
+      ...this.settings,
     };
     const service = spawn(process.execPath, ['dist/service/main.js'], { env });
     this.process = service;
@@ -130,8 +134,15 @@ export async function closeHints(page: Page): Promise<void> {
   }
 }
 
-/** Somebody who has just logged in for the first time wants no more hints. */
+/** What somebody new is told after the log-in, and his answers: no more hints. */
+const ANSWERS = [
+  ['Add the things that you share', 'OK'],
+  ['Each item has its own chat', 'OK'],
+  ['Shall we explain each screen', 'No hints'],
+] as const;
+
 export async function refuseHints(page: Page): Promise<void> {
-  const buttons = page.locator('.floatingPanelButtons');
-  for (const answer of ['OK', 'OK', 'No hints']) await buttons.getByText(answer, { exact: true }).click();
+  for (const [hasText, answer] of ANSWERS) {
+    await page.locator('.ux-floating-overlay', { hasText }).getByText(answer, { exact: true }).click();
+  }
 }

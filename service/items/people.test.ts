@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Running, startService, synced, TestUser } from '../testing/client.ts';
+import { type Running, startService, synced, TestClient, TestUser } from '../testing/client.ts';
 import { booking, cost, hoursFromNow, invite, itemForm, shareItem } from '../testing/items.ts';
 
 async function signUp(running: Running, ...names: string[]): Promise<TestUser[]> {
@@ -77,6 +77,9 @@ test('an invitation finds somebody who has no account yet, by a mail and as soon
   const [member] = [...mia.tree.items.get(itemCode)!.members.values()].slice(-1);
   expect(member).toMatchObject({ name: 'eva', invitation_accepted: false });
 
+  // Until he says what he is called, he keeps the name that the others know him by.
+  const { sync } = await new TestClient(running.address).signUp(running, 'eva@example.org', 'first');
+  expect(sync!.data.find(({ code }) => code === 0)!.object).toMatchObject({ name: 'eva' });
   const [eva] = (await signUp(running, 'Eva')) as [TestUser];
   expect(eva.userCode).toBe(member!.userCode);
   expect(eva.tree.items.get(itemCode)!.entry).toMatchObject({ request_accepted: true, invitation_accepted: false });

@@ -28,7 +28,7 @@ const LONGEST_NAME = 45;
 interface ProfileValues {
   name: string;
   /** The address of the picture that the user has, or one that he has just chosen. */
-  picture: string | ImageClass;
+  picture?: string | ImageClass;
 }
 
 /** How the others see the user: a name and, if he likes, a picture. A new user begins here. */
@@ -73,10 +73,10 @@ export class CreateProfile extends Panel {
       cls: 'profilePicture',
       size: PICTURE_SIZE,
       borderRadius: PICTURE_SIZE / 2,
-      image: this.paramsOriginal.picture,
+      image: this.paramsOriginal.picture ?? getStartPicture(),
       isEdit: true,
       showImageOnChange: false,
-      textOver: () => text(this.hasPicture() ? 'item.edit.changePhoto' : 'item.edit.addPhoto'),
+      textOver: () => text(this.paramsModify.picture ? 'item.edit.changePhoto' : 'item.edit.addPhoto'),
       clickFunction: () => this.onPhotoTapped(),
     });
     picture.addListener('change', (chosen) => this.onPhotoChanged(ImageClass.from(chosen)));
@@ -124,14 +124,10 @@ export class CreateProfile extends Panel {
 
   // ------------------------------------------------------------------------------------------------- the values
 
-  private hasPicture(): boolean {
-    return this.paramsModify.picture !== getStartPicture();
-  }
-
   private onNameTyped(name: string): void {
     if (name === this.paramsModify.name) return;
     this.updateValue('name', name);
-    if (!this.isEditing && !this.hasPicture()) this.picture.setImage(getPlaceholder(name), true);
+    if (!this.isEditing && !this.paramsModify.picture) this.picture.setImage(getPlaceholder(name), true);
   }
 
   updateValue<K extends keyof ProfileValues>(name: K, value: ProfileValues[K]): void {
@@ -226,10 +222,13 @@ export class CreateProfile extends Panel {
 
   /** A picture that couldn't be sent is still to be saved; somebody new isn't held up by it. */
   private onSaved(sent: ProfileValues, isPictureSaved = true): void {
-    const saved = isPictureSaved ? sent : { ...sent, picture: this.paramsOriginal.picture };
-    if (isPictureSaved || this.isEditing) this.doNext(saved);
-    if (isPictureSaved) return;
+    if (isPictureSaved) {
+      this.doNext(sent);
+      return;
+    }
+    const saved = { ...sent, picture: this.paramsOriginal.picture };
     if (this.isEditing) {
+      this.doNext(saved);
       tellFailure();
       return;
     }
@@ -282,12 +281,14 @@ export class CreateProfile extends Panel {
 function completeLogIn(): void {
   lookup('StoreViewHistory').clearHistory();
   setAppStatus(2);
-  lookup('viewport').initMenu(true, true);
+  const viewport = lookup('viewport');
+  viewport.showStatusBar();
+  viewport.initMenu(true, true);
 }
 
 function readProfile(): ProfileValues {
   const { userCode, name = '', picture } = App.config.userConfig ?? {};
-  return { name, picture: picture ? new User(userCode, name, picture).getPicture(true) : getStartPicture() };
+  return { name, picture: picture ? new User(userCode, name, picture).getPicture(true) : undefined };
 }
 
 function getStartPicture(): string {

@@ -71,6 +71,7 @@ export function startClient(): void {
   registerFake('startApp', { startApp: client.startApp });
   registerFake('viewport', {
     initMenu: nothing,
+    showStatusBar: nothing,
     showProgress: () => nothing,
     addListener: () => nothing,
     enableMenuTrigger: nothing,

@@ -63,7 +63,6 @@ export class Animation {
   /** Where the spotlights stand: the next move begins there. */
   private circle?: number[];
   private rectangle?: number[];
-  private hole?: HTMLElement;
 
   constructor(mask?: HTMLElement) {
     this.mask = mask;
@@ -102,8 +101,7 @@ export class Animation {
   moveGradient({ toX, toY, toSize, circles, ...move }: GradientMove): void {
     const mask = this.takeMask(move);
     if (!mask) return;
-    this.hole?.remove();
-    this.hole = undefined;
+    findHole(mask)?.remove();
     const { left, top, width, height } = pageBox(mask);
     const target = [toX, toY, toSize];
     this.move(this.circle ?? [toX, toY, Math.hypot(width, height)], target, move, (place) => {
@@ -118,12 +116,9 @@ export class Animation {
     const mask = this.takeMask(move);
     if (!mask) return;
     const box = pageBox(mask);
-    this.hole ??= document.createElement('div');
-    this.hole.className = 'spotlight';
-    if (this.hole.parentElement !== mask) mask.append(this.hole);
+    const { style } = findHole(mask) ?? addHole(mask);
     // The shadow of the hole covers the rest.
     mask.style.background = 'none';
-    const { style } = this.hole;
     const start = this.rectangle ?? [box.left, box.top, box.width, box.height];
     this.move(start, [toLeft, toTop, toWidth, toHeight], move, (place) => {
       this.rectangle = place;
@@ -133,6 +128,15 @@ export class Animation {
       style.width = `${width}px`;
       style.height = `${height}px`;
     });
+  }
+
+  /** Nothing is lit up any more. */
+  closeSpotlight(mask: HTMLElement): void {
+    cancelAnimationFrame(this.frame);
+    findHole(mask)?.remove();
+    mask.style.background = '';
+    this.circle = undefined;
+    this.rectangle = undefined;
   }
 
   private takeMask({ mask }: Move): HTMLElement | undefined {
@@ -153,6 +157,17 @@ export class Animation {
     };
     step();
   }
+}
+
+function findHole(mask: HTMLElement): HTMLElement | null {
+  return mask.querySelector<HTMLElement>(':scope > .spotlight');
+}
+
+function addHole(mask: HTMLElement): HTMLElement {
+  const hole = document.createElement('div');
+  hole.className = 'spotlight';
+  mask.append(hole);
+  return hole;
 }
 
 function reachedBy({ from, to, duration, start }: Count & { start: number }): number {

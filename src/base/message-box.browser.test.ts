@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { markup } from './markup.ts';
 import { messageBox } from './message-box.ts';
+import { until } from './until.ts';
 
 afterEach(async () => {
   messageBox.hide();
@@ -80,5 +81,5 @@ test('Escape chooses the harmless answer or none, and the focus returns to where
   expect(box().contains(document.activeElement)).toBe(true);
   await userEvent.keyboard('{Escape}');
   expect(fn.mock.calls).toEqual([['no', '']]);
-  expect(document.activeElement).toBe(field);
+  await until(() => expect(document.activeElement).toBe(field));
 });

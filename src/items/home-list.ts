@@ -26,7 +26,6 @@ import { canCreateItems } from './rights.ts';
 const ROWS_PER_PAGE = 25;
 /** A reminder of unclosed bookings comes at most every five minutes. */
 const REMINDER_PAUSE = 300_000;
-const HIGHLIGHT_TIME = 500;
 const slideLeft = { type: 'slide', direction: 'left' } as const;
 
 /** The user's items with what happened in them last: the first screen and the way to everything else. */
@@ -169,8 +168,6 @@ export class PanelItems extends Panel {
   override onViewActivated(): void {
     setActiveItemCode();
     super.onViewActivated();
-    // The row that the user comes back from is marked for a moment.
-    this.later(HIGHLIGHT_TIME, () => this.list.getSelectionModel().deselectAll());
     if (!this.triggerPendingCloseBooking()) showHomeHints(this.list, this.addButton, this.viewConfig.newUser);
   }
 

@@ -127,8 +127,8 @@ export class BalanceObject<P extends object, M extends MemberSums = never> {
 
   private finishMembers(period: PeriodSums<P, M>, members: readonly ItemUser[], isNewest: boolean): void {
     const me = myKey();
-    for (const { userCode, name, request_accepted, invitation_accepted } of members) {
-      if (!request_accepted) continue;
+    for (const { userCode, name, request_accepted, invitation_accepted, removed } of members) {
+      if (!request_accepted || removed) continue;
       const key = userCode as Code;
       // Those who haven't joined yet had no part in older periods, unless they stand in one.
       if (!period.users[key] && !isNewest && !invitation_accepted) continue;

@@ -23,6 +23,7 @@ type ListedTime = BookedTime & Occurrence;
 export class AllBookings {
   private knownTimes?: readonly ListedTime[];
   private knownRecords?: readonly ModelShares[];
+  private knownChange?: number;
 
   constructor(
     /** In store order, with the latest occurrences of each series. */
@@ -38,6 +39,23 @@ export class AllBookings {
   get records(): readonly ModelShares[] {
     this.knownRecords ??= this.times.map((time) => (time.index > 0 ? time.record.getOccurrence(time) : time.record));
     return this.knownRecords;
+  }
+
+  /** When a booking is over, or one of a series begins: from then on another load would give other bookings or sums. */
+  get nextChange(): number {
+    this.knownChange ??= this.findNextChange();
+    return this.knownChange;
+  }
+
+  private findNextChange(): number {
+    let next = Number.POSITIVE_INFINITY;
+    for (const record of this.listed) {
+      const { fromDate, toDate } = record.data;
+      for (const time of record.isInterval() ? [Number(fromDate), Number(toDate)] : [Number(toDate)]) {
+        if (time > this.loadTime && time < next) next = time;
+      }
+    }
+    return next;
   }
 
   private findTimes(): ListedTime[] {

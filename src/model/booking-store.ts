@@ -39,6 +39,11 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
     return this.all.records;
   }
 
+  /** Whether time has changed what the store holds and sums up since the last load. */
+  isOutdated(): boolean {
+    return this.all.nextChange <= now();
+  }
+
   private get timeline(): BookingTimeline {
     this.lastTimeline ??= new BookingTimeline(this.records);
     return this.lastTimeline;

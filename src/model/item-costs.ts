@@ -1,8 +1,9 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { registered } from '../base/registry.ts';
+import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
-import { getLocalConfig } from '../core/local-config.ts';
+import { getStartOptions } from '../core/local-config.ts';
 import { BalanceObject, type MemberSums } from './balance-object.ts';
 import type { ModelShares } from './booking.ts';
 import { BOOKING_COST, CostsDetailsModel, MOVEMENT_COST } from './cost.ts';
@@ -149,7 +150,7 @@ function applyQueued(list: ItemCosts, queued: QueuedCost): void {
   const period = list.periods.find(({ object }) => object.costs.some(isMeant));
   if (!period) return;
   period.object.costs.splice(period.object.costs.findIndex(isMeant), 1);
-  if (queued.action === 'update' || getLocalConfig<{ dev?: boolean }>('vexa').dev) place();
+  if (queued.action === 'update' || getStartOptions().dev) place();
 }
 
 /** What every member has paid, bears and owes in each balance period. */
@@ -157,13 +158,23 @@ export function sumCostsPerPerson(item: ItemWithCosts): CostsPerPerson {
   const sums: CostsPerPerson = new BalanceObject(memberTemplate, periodTemplate);
   for (const { from, object } of item.getAllCosts().periods) {
     sums.addPeriod(from);
+    let isChecked = !getStartOptions().dev;
     for (const cost of object.costs) {
       const period = sums.get(cost.data.valuta as Date);
       period.costs.push(cost);
-      if (!cost.data.costsIntervalCode) addCost(sums, period, cost, item);
+      if (cost.data.costsIntervalCode) continue;
+      addCost(sums, period, cost, item);
+      if (!isChecked) checkBalance(period);
+      isChecked = true;
     }
   }
   return sums.finalize(item.users);
+}
+
+/** Tells developers when somebody gets what nobody owes. */
+function checkBalance({ users }: Period): void {
+  const rest = Object.values(users).reduce((sum, { balance }) => sum + balance, 0);
+  if (Math.abs(rest) >= 0.005) alert({ msg: rest.toFixed(2) });
 }
 
 function addCost(sums: CostsPerPerson, period: Period, { data }: CostsDetailsModel, item: ItemWithCosts): void {
@@ -173,7 +184,7 @@ function addCost(sums: CostsPerPerson, period: Period, { data }: CostsDetailsMod
   payer.countMyCosts++;
   if (costType === GROUP_EXPENSE || costType === MOVEMENT_COST || costType === BOOKING_COST) {
     period.totalAllUsers += value;
-    if (item.getUser(userCode)) period.totalNotDeleted += value;
+    if (isMember(item, userCode)) period.totalNotDeleted += value;
     addShares(sums, period, data);
     return;
   }
@@ -207,6 +218,11 @@ function addShares(sums: CostsPerPerson, period: Period, data: CostsDetailsModel
       period.totalMyUserRealCosts += realCosts;
     }
   }
+}
+
+function isMember(item: ItemWithCosts, userCode: Code): boolean {
+  const member = item.getUser(userCode);
+  return member !== undefined && !member.removed;
 }
 
 function isMe(userCode: Code): boolean {

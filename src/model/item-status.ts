@@ -121,7 +121,7 @@ export function changeableBooking(item: UsableItem): boolean {
 export function getApprovalInfo(item: UsableItem): Markup {
   if (!isUnapproved(item)) return markup``;
   const key = `item.approval.status.${item.getConfig('isApproved')}`;
-  const title = text(`${key}.infoTitle`, undefined, '');
-  const info = text(`${key}.infoText`, undefined, '');
-  return markup`<div class="title textLeft">${title}${info && markup`<div class="text textLeft">${info}</div>`}</div>`;
+  const block = (cls: string, content: string) => content && markup`<div class="${cls} textLeft">${content}</div>`;
+  const title = block('title', text(`${key}.infoTitle`, undefined, ''));
+  return markup`${title}${block('text', text(`${key}.infoText`, undefined, ''))}`;
 }

@@ -1,5 +1,5 @@
 import type { Code } from '../base/code.ts';
-import { type Sorter, sortBy } from '../base/collection.ts';
+import { Collection, type Sorter, sortBy } from '../base/collection.ts';
 import { DataRecord, type RecordType } from '../base/record.ts';
 import type { UsageSums } from './cost-split.ts';
 
@@ -39,6 +39,13 @@ export class ItemStore<R extends DataRecord> implements Iterable<R> {
 
   [Symbol.iterator](): Iterator<R> {
     return this.items[Symbol.iterator]();
+  }
+
+  /** The records as they stand now. */
+  clone(): Collection<R> {
+    const snapshot = new Collection<R>();
+    snapshot.addAll(this.items);
+    return snapshot;
   }
 
   /** Puts these records, or plain objects, in place of all others. */

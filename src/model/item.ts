@@ -1,11 +1,20 @@
 import { type Code, sameCode } from '../base/code.ts';
+import type { Markup } from '../base/markup.ts';
 import { Observable } from '../base/observable.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { AppCodes } from '../core/codes.ts';
 import { parseDate } from '../core/dates.ts';
 import { clone, compare } from '../core/helpers.ts';
-import type { BookingsNode, CostsNode, ItemEntry, ItemSetting, MemberEntry, MovementNode } from '../core/protocol.ts';
+import type {
+  Booking,
+  BookingsNode,
+  CostsNode,
+  ItemEntry,
+  ItemSetting,
+  MemberEntry,
+  MovementNode,
+} from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { replaceLanguageText, text } from '../core/texts.ts';
 import type { BookedHours } from './booked-hours.ts';
@@ -19,13 +28,20 @@ import { ItemLocation } from './item-location.ts';
 import { ItemNotes } from './item-notes.ts';
 import { type ItemPicture, ItemPictureList, type PictureNode } from './item-pictures.ts';
 import { getPriceForBooking, getPriceForDistance } from './item-prices.ts';
-import { getStatus, type ItemStatus, isActive, isAvailable } from './item-status.ts';
+import {
+  changeable,
+  changeableBooking,
+  getApprovalInfo,
+  getStatus,
+  type ItemStatus,
+  isActive,
+  isAvailable,
+} from './item-status.ts';
 import { ItemTracking, type TrackedPosition } from './item-tracking.ts';
 import { ItemUser } from './item-user.ts';
 import type { LocationModel, Position } from './location.ts';
 import type { LoggedMovement } from './logged-movement.ts';
 import type { MovementDetailsModel } from './movement.ts';
-import { ItemStoreMovement } from './movement-store.ts';
 import type { NoteDetailsModel } from './note.ts';
 
 export interface ItemEvents {
@@ -71,6 +87,20 @@ const TAGS = ['tag1', 'tag2', 'tag3', 'tag4', 'tag5'] as const;
 const MOTOR_HOURS = [2, 3, 11];
 const MOVING = [0, 1, 2, 3, 10, 11];
 
+interface ItemBookings {
+  readonly store: ItemStoreBooking;
+  /** As the service sent them. */
+  object: Booking[];
+  objectDirty: boolean;
+  bookingsPerUserObject?: BookedHours;
+}
+
+interface ItemCostEntries {
+  readonly store: ItemStoreCost;
+  objectDirty: boolean;
+  costsPerUserObject?: CostsPerPerson;
+}
+
 /** What an item is made from outside the tree: everything may be missing. */
 export type ItemData = Partial<Omit<ItemEntry, 'users' | 'shares' | 'costs' | 'notes' | 'location' | 'config'>>;
 
@@ -108,17 +138,14 @@ export class Item extends Observable<ItemEvents> {
   users: ItemUser[] = [];
   readonly pictures = new ItemPictureList();
   readonly notes = new ItemNotes();
-  readonly shares = { store: new ItemStoreBooking({ itemObject: this }), objectDirty: false };
-  readonly costs = { store: new ItemStoreCost({ itemObject: this }), objectDirty: false };
-  readonly location = new ItemLocation();
-  readonly storeMovement = new ItemStoreMovement({ itemObject: this });
+  readonly shares: ItemBookings = { store: new ItemStoreBooking({ itemObject: this }), object: [], objectDirty: false };
+  readonly costs: ItemCostEntries = { store: new ItemStoreCost({ itemObject: this }), objectDirty: false };
+  readonly location = new ItemLocation(this);
   readonly tracking = new ItemTracking(this);
+  /** The lists that have come since the costs were last explained. */
+  updatedObjects = { bookings: false, costs: false, movement: false };
 
   private usersByCode = new Map<string, ItemUser>();
-  private mustExplainCosts = false;
-  private bookingsPerUser?: BookedHours;
-  private movementsPerUser?: LoggedMovement;
-  private costsPerUser?: CostsPerPerson;
 
   constructor(data: ItemData = {}) {
     super();
@@ -174,17 +201,18 @@ export class Item extends Observable<ItemEvents> {
 
   setShares(node?: BookingsNode | null): void {
     if (!node) return;
-    this.mustExplainCosts = true;
+    this.updatedObjects.bookings = true;
+    this.shares.object = node.object ?? [];
     this.shares.objectDirty = true;
-    this.shares.store.updateData(node.object ?? []);
-    this.bookingsPerUser = undefined;
+    this.shares.store.updateData(this.shares.object);
+    this.shares.bookingsPerUserObject = undefined;
     this.fireBalanceChange();
     this.fireEvent('UpdatedBookings');
   }
 
   setCosts(node?: CostsNode | null): void {
     if (!node) return;
-    this.mustExplainCosts = true;
+    this.updatedObjects.costs = true;
     this.costs.objectDirty = true;
     this.costs.store.updateData([...(node.objectCosts ?? []), ...(node.objectInterval ?? [])]);
     this.fireBalanceChange();
@@ -193,11 +221,12 @@ export class Item extends Observable<ItemEvents> {
 
   setMovement(node?: MovementNode | null): void {
     if (!node) return;
-    this.location.movementDirty = node.objectDirty;
+    const { location } = this;
+    location.objectMovement = { ...node };
     if (node.objectDirty && node.object) {
-      this.mustExplainCosts = true;
-      this.storeMovement.updateData(node.object);
-      this.movementsPerUser = undefined;
+      this.updatedObjects.movement = true;
+      location.storeMovement.updateData(node.object);
+      location.movementsPerUserObject = undefined;
       this.fireBalanceChange();
       this.fireEvent('UpdatedMovements');
     }
@@ -225,14 +254,31 @@ export class Item extends Observable<ItemEvents> {
   }
 
   fireBalanceChange(): void {
-    this.costsPerUser = undefined;
+    this.costs.costsPerUserObject = undefined;
     this.fireOnce('BalanceChange');
   }
 
-  /** At the end of an update: who bears which part of the costs follows from what was booked and driven by now. */
+  /**
+   * At the end of an update: who bears which part of the costs follows from what was booked and driven by now. While
+   * the item has no costs that waits, since they may be switched on again.
+   */
   finishUpdate(): void {
-    if (this.mustExplainCosts && Number(this.getConfig('hasCosts'))) this.costs.store.updateCostExplainPath();
-    this.mustExplainCosts = false;
+    const { bookings, costs, movement } = this.updatedObjects;
+    if (!(bookings || costs || movement) || !Number(this.getConfig('hasCosts'))) return;
+    this.costs.store.updateCostExplainPath();
+    this.updatedObjects = { bookings: false, costs: false, movement: false };
+  }
+
+  /** Time has passed: what is over counts, and series go on. */
+  keepUp(): void {
+    if (!this.shares.store.isOutdated()) return;
+    const { objectDirty, object } = this.shares;
+    this.suspendEvents(true);
+    this.setShares({ objectDirty: true, object });
+    // Nobody has changed a booking.
+    this.shares.objectDirty = objectDirty;
+    this.finishUpdate();
+    this.resumeEvents();
   }
 
   // -------------------------------------------------------------------------------------------- members
@@ -257,8 +303,8 @@ export class Item extends Observable<ItemEvents> {
 
   /** They name every member. */
   private forgetSums(): void {
-    this.bookingsPerUser = undefined;
-    this.movementsPerUser = undefined;
+    this.shares.bookingsPerUserObject = undefined;
+    this.location.movementsPerUserObject = undefined;
     this.fireBalanceChange();
   }
 
@@ -304,6 +350,7 @@ export class Item extends Observable<ItemEvents> {
   getUsers(withoutMe = false, onlyAccepted = false, withoutDeleted = false): ItemUser[] {
     const { myUserCode } = App.config;
     return this.users.filter((user) => {
+      if (user.removed) return false;
       if (withoutMe && sameCode(user.userCode, myUserCode)) return false;
       if (onlyAccepted && !(user.request_accepted && user.invitation_accepted)) return false;
       return !(withoutDeleted && lookup('TreeStore').getUser(user.userCode)?.deleted);
@@ -390,6 +437,20 @@ export class Item extends Observable<ItemEvents> {
     return getStatus(this);
   }
 
+  /** Whether the user may change the item now. When not, he is told why. */
+  changeable(): boolean {
+    return changeable(this);
+  }
+
+  /** The same for a booking that is added or changed. */
+  changeableBooking(): boolean {
+    return changeableBooking(this);
+  }
+
+  getApprovalInfo(): Markup {
+    return getApprovalInfo(this);
+  }
+
   // ----------------------------------------------------------------------------------------- pictures, notes
 
   get picture(): PictureNode | undefined {
@@ -463,8 +524,8 @@ export class Item extends Observable<ItemEvents> {
   }
 
   getBookingsPerPersonAsObject(): BookedHours {
-    this.bookingsPerUser ??= this.shares.store.getBookingsPerPersonAsObject().finalize(this.users);
-    return this.bookingsPerUser;
+    this.shares.bookingsPerUserObject ??= this.shares.store.getBookingsPerPersonAsObject().finalize(this.users);
+    return this.shares.bookingsPerUserObject;
   }
 
   // --------------------------------------------------------------------------------------- places and trips
@@ -478,20 +539,21 @@ export class Item extends Observable<ItemEvents> {
   }
 
   getMovement(movementCode: Code): MovementDetailsModel | undefined {
-    return this.storeMovement.getMovement(movementCode);
+    return this.location.storeMovement.getMovement(movementCode);
   }
 
   getAllMovements(): MovementDetailsModel[] {
-    return this.storeMovement.getAllMovements();
+    return this.location.storeMovement.getAllMovements();
   }
 
   forEachMovement(fn: (movement: MovementDetailsModel['data']) => void): void {
-    for (const { data } of this.storeMovement.rawData) fn(data);
+    for (const { data } of this.location.storeMovement.rawData) fn(data);
   }
 
   getMovementPerPersonAsObject(): LoggedMovement {
-    this.movementsPerUser ??= this.storeMovement.getMovementPerPersonAsObject().finalize(this.users);
-    return this.movementsPerUser;
+    const { location } = this;
+    location.movementsPerUserObject ??= location.storeMovement.getMovementPerPersonAsObject().finalize(this.users);
+    return location.movementsPerUserObject;
   }
 
   isTracking(userCode?: Code): boolean {
@@ -535,8 +597,8 @@ export class Item extends Observable<ItemEvents> {
 
   /** What everybody has paid, bears and owes, by balance period. */
   getCostsPerPersonAsObject(): CostsPerPerson {
-    this.costsPerUser ??= sumCostsPerPerson(this);
-    return this.costsPerUser;
+    this.costs.costsPerUserObject ??= sumCostsPerPerson(this);
+    return this.costs.costsPerUserObject;
   }
 
   isCostsBalanced(): boolean {

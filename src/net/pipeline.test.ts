@@ -16,6 +16,14 @@ vi.mock('./transport.ts', () => ({
   },
 }));
 
+/** What is covered at the moment. */
+const covered = vi.hoisted(() => new Set<unknown>());
+vi.mock('./wait-mask.ts', () => ({
+  toOptions: (wait: object) => wait,
+  showWait: ({ target }: { target: unknown }) => covered.add(target),
+  hideWait: (target: unknown) => covered.delete(target),
+}));
+
 const showMessages = vi.fn();
 let pipeline: RequestPipeline;
 
@@ -35,6 +43,7 @@ const sent = (): string[] => wire.map(({ url }) => url.replace('/app/1.8/', ''))
 beforeEach(() => {
   vi.useFakeTimers();
   wire.length = 0;
+  covered.clear();
   showMessages.mockClear();
   registerFake('controllerInstructions', { showMessages });
   Object.assign(App.config, {
@@ -164,6 +173,20 @@ describe('a pause', () => {
     expect(form).toEqual([{ success: false, noAnswer: true }]);
   });
 
+  it('in a browser keeps what waits until the page is looked at again', () => {
+    const form = send('itemData');
+    send('treeData', { params: { renewSessionId: true }, backgroundRequest: true });
+    const waiting = send('userData');
+    App.config.pausing = true;
+    pipeline.clearRequestQueue({ onlyBackground: true });
+    answer(0, { success: true });
+    expect([form, waiting]).toEqual([[{ success: true }], []]);
+    App.config.pausing = false;
+    send('treeData', { emergency: true });
+    answer(2, { success: true });
+    expect(sent()).toEqual(['itemData', 'treeData', 'treeData', 'userData']);
+  });
+
   it('keeps an emergency for later', () => {
     App.config.pausing = true;
     const answers = send('account', { emergency: true });
@@ -172,6 +195,48 @@ describe('a pause', () => {
     answer(0, { success: true });
     answer(1, { success: true });
     expect([sent(), answers]).toEqual([['treeData', 'account'], [{ success: true }]]);
+  });
+});
+
+describe('no mask stays up', () => {
+  const wait = { target: 'form' } as never;
+  /** Sends a request with a mask that has to wait behind a synchronisation. */
+  const sendBlocked = (): ClientAnswer[] => {
+    send('treeData', { params: { renewSessionId: true } });
+    const answers = send('itemData', { wait });
+    vi.advanceTimersByTime(300);
+    expect([...covered]).toEqual(['form']);
+    return answers;
+  };
+  const failed = { success: false, noAnswer: true };
+
+  it.each([
+    ['the connection is lost', { hasConnection: false }, [failed]],
+    ['the user is logged out', { appStatus: 0 }, []],
+  ] as const)('when %s while the request waits', (_name, settings, expected) => {
+    const answers = sendBlocked();
+    Object.assign(App.config, settings);
+    answer(0, { success: true });
+    expect([answers, covered.size]).toEqual([expected, 0]);
+  });
+
+  it('when a repeat is dropped, except while the first one waits', () => {
+    sendBlocked();
+    send('itemData', { wait });
+    send('itemData', { wait: { target: 'row' } as never });
+    vi.advanceTimersByTime(300);
+    expect([...covered]).toEqual(['form']);
+    answer(0, { success: true });
+    vi.advanceTimersByTime(300);
+    answer(1, { success: true });
+    expect([sent(), covered.size]).toEqual([['treeData', 'itemData'], 0]);
+  });
+
+  it('when a request is cancelled', () => {
+    send('search', { wait });
+    vi.advanceTimersByTime(300);
+    pipeline.cancelRequest({ url: 'search' });
+    expect(covered.size).toBe(0);
   });
 });
 

@@ -37,7 +37,7 @@ function collectChanges(item: Item, changes: Changes): void {
   const { location, shares, costs, notes } = item;
   if (item.objectDirty) changes.AppStoreItemChanged.push(item);
   if (location.objectDirty) changes.AppStoreItemLocationChanged.push(item);
-  if (location.movementDirty) changes.AppStoreItemMovementChanged.push(item);
+  if (location.objectMovement?.objectDirty) changes.AppStoreItemMovementChanged.push(item);
   if (item.request_accepted) {
     if (shares.objectDirty) changes.AppStoreItemSharesChanged.push(item);
     if (costs.objectDirty) changes.AppStoreItemCostsChanged.push(item);
@@ -46,7 +46,7 @@ function collectChanges(item: Item, changes: Changes): void {
   }
   item.objectDirty = false;
   location.objectDirty = false;
-  location.movementDirty = false;
+  if (location.objectMovement) location.objectMovement.objectDirty = false;
   for (const member of [...item.users]) {
     if (!member.objectDirty) continue;
     const change = { item, userCode: member.userCode as Code };

@@ -2,7 +2,7 @@ import { type Code, sameCode } from '../base/code.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { cssUrl } from '../base/dom.ts';
 import { Observable } from '../base/observable.ts';
-import { dispatch, register, registered } from '../base/registry.ts';
+import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { getActiveItemCode, SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { clone } from '../core/helpers.ts';
@@ -349,3 +349,7 @@ function showPromotion(adObject: object, onCancelAction?: () => void): void {
 }
 
 register('TreeStore', new TreeStore());
+
+App.addListener('AppMinutesTicker', () => {
+  for (const item of lookup('TreeStore').itemList) item.keepUp();
+});

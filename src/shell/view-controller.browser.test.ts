@@ -4,14 +4,18 @@ import '../net/controller-app.ts';
 import '../net/tree.ts';
 import './instruction-queue.ts';
 import './menu-toolbar.ts';
+import type { Anim } from '../base/animation.ts';
+import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { lookup, register } from '../base/registry.ts';
+import { swipe } from '../base/test-finger.ts';
 import { until } from '../base/until.ts';
-import { registerView, registerViewLoader } from '../base/views.ts';
+import { registerView } from '../base/views.ts';
 import { App, page } from '../core/app.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Sheet } from '../toolkit/sheet.ts';
 import { ViewController } from './view-controller.ts';
 import { StoreViewHistory } from './view-history.ts';
+import type { ViewRequest } from './view-request.ts';
 import { Viewport } from './viewport.ts';
 
 const log: string[] = [];
@@ -36,38 +40,64 @@ class Screen extends Panel {
 }
 
 class Home extends Screen {
-  override appBar = this as never;
+  override hasMenuToolbar = true;
 }
 
-class Broken extends Screen {
+class BrokenScreen extends Screen {
   override initComponentContent(): void {
     throw new Error('broken');
   }
 }
 
-class TestSheet extends Sheet {}
+class BrokenSheet extends Sheet {
+  override initComponentContent(): void {
+    throw new Error('broken');
+  }
+}
 
-for (const name of ['panelA', 'panelB']) registerView(name, class extends Screen {});
+class PopUp extends Screen {
+  static override popUp = { type: 'simple' } as const;
+}
+
+for (const name of ['panelA', 'panelB', 'panelProfile']) registerView(name, class extends Screen {});
 registerView('panelItems', Home);
-registerView('panelBroken', Broken);
-registerView('panelSheet', TestSheet);
+registerView('panelBroken', BrokenScreen);
+registerView('panelPopUp', PopUp);
+registerView('panelSheet', class extends Sheet {});
+registerView('panelOtherSheet', class extends Sheet {});
+registerView('panelBrokenSheet', BrokenSheet);
 
 let viewport: Viewport;
 let views: ViewController;
-const slide = { type: 'slide', direction: 'left', duration: 20 } as const;
-const active = (): string | undefined => viewport.getActiveView()?.viewName;
-const wait = (name: string): Promise<void> =>
-  until(() => expect([active(), log.at(-1)]).toEqual([name, expect.any(String)]));
+const slide: Anim = { type: 'slide', direction: 'left', duration: 20 };
+const forward: Partial<ViewRequest> = { anim: slide, history: {} };
 
-beforeEach(async () => {
+const show = (view: string, options: Partial<ViewRequest> = { anim: false }): void =>
+  views.showView({ view, ...options });
+const getShown = (): PanelLifecycle | undefined => viewport.getActiveView();
+const sees = (...expected: (string | undefined)[]): Promise<void> =>
+  until(() => expect([getShown()?.viewName, document.querySelectorAll('.x-mask').length]).toEqual([...expected, 0]));
+const activated = (view: string): Promise<void> => until(() => expect(log).toContain(`${view} activated`));
+
+async function answer(index: number): Promise<void> {
+  const buttons = await until(() => {
+    const found = document.querySelectorAll<HTMLElement>('.floatingPanelButtons .kv-button');
+    expect(found).toHaveLength(2);
+    return found;
+  });
+  buttons[index]?.click();
+}
+
+beforeEach(() => {
   page.config.formFactor = 'phone';
   App.config.appStatus = 2;
+  App.config.view.destroy = true;
   viewport = Viewport.create().render(document.body);
   register('viewport', viewport);
   views = new ViewController();
   register('controllerViews', views);
   StoreViewHistory.clearHistory();
-  views.showView({ view: 'panelItems' });
+  show('panelItems');
   log.length = 0;
 });
 
@@ -77,63 +107,160 @@ afterEach(() => {
 });
 
 describe('a screen', () => {
-  it('slides over the home list and is destroyed on the way back', async () => {
-    views.showView({ view: 'panelA', anim: slide, history: {} });
-    await until(() => expect(log).toEqual(['panelA content', 'panelA activated']));
-    expect([active(), viewport.getActiveItem()?.id]).toEqual(['panelA', 'panelItems']);
-    viewport.getActiveView()?.onBackAction();
-    await until(() => expect(log).toContain('panelA destroyed'));
-    expect(active()).toBe('panelItems');
-    expect(viewport.appContainer.hidden).toBe(true);
-    expect(document.querySelector('.x-mask')).toBeNull();
+  it.each(['phone', 'tablet'] as const)(
+    'comes over the home list and is destroyed on the way back on a %s',
+    async (size) => {
+      viewport.tabletMode = size === 'tablet';
+      const home = viewport.getActiveItem()?.el;
+      show('panelA', forward);
+      await activated('panelA');
+      expect([getShown()?.viewName, home?.inert]).toEqual(['panelA', true]);
+      show('panelB', forward);
+      await until(() => expect(log.slice(2)).toEqual(['panelB content', 'panelB activated', 'panelA destroyed']));
+      getShown()?.onBackAction();
+      await until(() => expect(log.slice(-3)).toEqual(['panelA content', 'panelA activated', 'panelB destroyed']));
+      getShown()?.onBackAction();
+      await until(() => expect(log.slice(-2)).toEqual(['panelA destroyed', 'panelItems activated']));
+      await sees('panelItems');
+      expect([viewport.appContainer.hidden, home?.inert, home?.style.transform]).toEqual([true, false, '']);
+    },
+  );
+
+  it('that is left while it still arrives is made anew for the way back', async () => {
+    show('panelA', forward);
+    show('panelB', { history: {}, anim: { ...slide, duration: 5000 } });
+    getShown()?.onBackAction();
+    await until(() => expect(log.at(-1)).toBe('panelB destroyed'));
+    expect([getShown()?.viewName, getShown()?.isDestroyed]).toEqual(['panelA', false]);
   });
 
-  it('with unsaved input asks, and "no" keeps everything', async () => {
-    views.showView({ view: 'panelA', anim: false, history: {} });
-    (viewport.getActiveView() as Screen).unsaved = true;
-    viewport.getActiveView()?.onBackAction();
-    const press = async (index: number): Promise<void> => {
-      const buttons = await until(() => {
-        const found = document.querySelectorAll<HTMLElement>('.floatingPanelButtons .kv-button');
-        expect(found.length).toBe(2);
-        return found;
-      });
-      buttons[index]?.focus();
-      buttons[index]?.click();
-    };
-    await press(1);
-    await until(() => expect(lookup('controllerInstructions').messageIsShowing).toBe(false));
-    expect(active()).toBe('panelA');
-    viewport.getActiveView()?.onBackAction();
-    await press(0);
-    await wait('panelItems');
+  it('opened while the details close stays open', async () => {
+    show('panelA', forward);
+    await activated('panelA');
+    getShown()?.onBackAction();
+    show('panelB', forward);
+    await activated('panelB');
+    await sees('panelB');
   });
 
-  it('that can’t be built leaves the one before', () => {
-    views.showView({ view: 'panelA', anim: false, history: {} });
-    expect(() => views.showView({ view: 'panelBroken', anim: false, history: {} })).toThrow('broken');
-    expect(active()).toBe('panelA');
-    expect(document.querySelector('.x-mask')).toBeNull();
+  it('with unsaved input asks; "no" and no answer keep everything', async () => {
+    show('panelA', forward);
+    await activated('panelA');
+    (getShown() as Screen).unsaved = true;
+    const { controllerInstructions } = { controllerInstructions: lookup('controllerInstructions') };
+    getShown()?.onBackAction();
+    await answer(1);
+    await until(() => expect(controllerInstructions.messageIsShowing).toBe(false));
+    expect(getShown()?.viewName).toBe('panelA');
+    getShown()?.onBackAction();
+    await answer(0);
+    await sees('panelItems');
   });
 
-  it('is loaded when it is first shown; a later request wins', async () => {
-    const load = vi.fn(async () => registerView('panelLate', class extends Screen {}));
-    registerViewLoader(['panelLate'], load);
-    views.showView({ view: 'panelLate', anim: false });
-    views.showView({ view: 'panelB', anim: false });
-    await load.mock.results[0]?.value;
-    await Promise.resolve();
-    expect(active()).toBe('panelB');
-    views.showView({ view: 'panelLate', anim: false });
-    expect([active(), load.mock.calls.length]).toEqual(['panelLate', 1]);
+  it('drawn away by a finger goes, unless it holds unsaved input and the question stays unanswered', async () => {
+    viewport.initMenu(true);
+    show('panelA', forward);
+    await activated('panelA');
+    const screen = getShown() as Screen;
+    screen.unsaved = true;
+    await swipe([10, 300], [30, 300], [100, 300], [200, 300]);
+    await until(() => expect(lookup('controllerInstructions').messageIsShowing).toBe(true));
+    await until(() => expect(document.querySelector('.ux-floating-overlay')).not.toBeNull());
+    views.onExternalBackAction();
+    await until(() => expect(viewport.appContainer.el.getBoundingClientRect().left).toBe(0));
+    expect(getShown()).toBe(screen);
+    screen.unsaved = false;
+    await swipe([10, 300], [30, 300], [60, 300], [90, 300]);
+    await until(() => expect(viewport.appContainer.isMoving).toBe(false));
+    expect(getShown()).toBe(screen);
+    await swipe([10, 300], [30, 300], [100, 300], [200, 300]);
+    await sees('panelItems');
   });
 
-  it('shown by a top-level request takes forgotten details away', async () => {
-    views.showView({ view: 'panelA', anim: false });
-    App.config.appStatus = 1;
-    views.showView({ view: 'panelB', anim: false });
-    await until(() => expect(viewport.appContainer.hidden).toBe(true));
-    expect(active()).toBe('panelB');
+  it('may be refused: then nothing changes and no mask stays', async () => {
+    show('panelA', forward);
+    await activated('panelA');
+    show('panelB', { wait: 'Wait', onShow: () => false as never });
+    await sees('panelA');
+    expect(getShown()?.isGone).toBe(false);
+    expect(log.at(-1)).toBe('panelB destroyed');
+    show('panelA', { wait: 'Wait' });
+    await sees('panelA');
+  });
+
+  it('that stays alive can be shown again, also with its content put off', async () => {
+    App.config.view.destroy = false;
+    show('panelA', { showRendered: false });
+    await activated('panelA');
+    const screen = getShown();
+    show('panelB');
+    show('panelA', { showRendered: false });
+    await sees('panelA');
+    expect([getShown(), screen?.isGone]).toEqual([screen, false]);
+    expect(log.filter((line) => line === 'panelA content')).toHaveLength(1);
+  });
+
+  it('gets the content that was put off also behind a pop-up', async () => {
+    show('panelPopUp');
+    show('panelA', { showRendered: false });
+    await activated('panelA');
+    expect(views.getActiveParams()?.view).toBe('panelPopUp');
+    views.onExternalBackAction();
+    await sees('panelA');
+  });
+});
+
+describe('a top-level screen', () => {
+  it.each(['panelItems', 'panelProfile'])('%s shown without a transition takes the details away', async (view) => {
+    show('panelA', forward);
+    await activated('panelA');
+    show(view);
+    await activated(view);
+    await sees(view);
+    expect(log.filter((line) => line === `${view} activated`)).toHaveLength(1);
+  });
+
+  it('chosen in the menu is shown below the details, which slide away', async () => {
+    viewport.initMenu(true);
+    show('panelA', forward);
+    await activated('panelA');
+    viewport.onItemtap(0);
+    await sees('panelProfile');
+    expect([viewport.activeCode, StoreViewHistory.hasBack()]).toEqual([0, false]);
+  });
+});
+
+describe('a failure', () => {
+  it.each([false, slide])('of a screen that can’t be built leaves the one before (transition: %o)', async (anim) => {
+    show('panelA', forward);
+    await activated('panelA');
+    for (const _again of [1, 2]) {
+      expect(() => show('panelBroken', { anim, history: {}, wait: 'Wait' })).toThrow('broken');
+      await sees('panelA');
+    }
+    expect(document.getElementById('panelBroken')).toBeNull();
+    getShown()?.onBackAction();
+    await sees('panelItems');
+  });
+
+  it('of a sheet’s content closes the sheet', async () => {
+    const report = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const onError = (event: ErrorEvent): void => event.preventDefault();
+    window.addEventListener('error', onError);
+    show('panelBrokenSheet');
+    await until(() => expect(document.getElementById('panelBrokenSheet')).not.toBeNull());
+    await until(() => expect(document.getElementById('panelBrokenSheet')).toBeNull());
+    window.removeEventListener('error', onError);
+    report.mockRestore();
+    await sees('panelItems');
+  });
+
+  it('of one screen doesn’t keep the others from being asked', async () => {
+    show('panelA');
+    const guards = [() => false, () => JSON.parse('no'), () => true];
+    for (const guard of guards) viewport.addListener('cardSwitchProceed', guard);
+    expect(viewport.handleUnsavedChanges(1)).toBe(false);
+    await answer(1);
   });
 });
 
@@ -145,15 +272,25 @@ it('chooses the container by status and name', () => {
 });
 
 it('the back button closes what lies on top, then goes back', async () => {
-  views.showView({ view: 'panelA', anim: false, history: {} });
-  views.showView({ view: 'panelSheet' });
+  show('panelA', forward);
+  show('panelSheet');
   await until(() => expect(views.getActiveParams()?.view).toBe('panelSheet'));
-  views.onExternalBackAction();
-  await until(() => expect(views.getActiveParams()?.view).toBe('panelA'));
+  show('panelOtherSheet');
+  await until(() => expect(views.getActiveParams()?.view).toBe('panelOtherSheet'));
   lookup('controllerInstructions').showMessages({ messages: { text: 'x' } });
-  views.onExternalBackAction();
-  await until(() => expect(lookup('controllerInstructions').messageIsShowing).toBe(false));
-  expect(active()).toBe('panelA');
-  views.onExternalBackAction();
-  await wait('panelItems');
+  views.showOptionSheet({ config: { elements: [{ text: 'Row' }] } });
+  const layers = [
+    () => document.querySelector('.appSheet'),
+    () => document.querySelector('#instructionsMask > .ux-floating-overlay'),
+    () => document.getElementById('panelOtherSheet'),
+    () => document.getElementById('panelSheet'),
+    () => document.getElementById('panelA'),
+  ];
+  for (const [index] of layers.entries()) {
+    await until(() =>
+      expect(layers.map((find) => find() !== null)).toEqual(layers.map((_find, other) => other >= index)),
+    );
+    views.onExternalBackAction();
+  }
+  await sees('panelItems');
 });

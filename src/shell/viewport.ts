@@ -88,6 +88,7 @@ export class Viewport extends CardPanel {
   }
 
   private cardSwitched(): void {
+    this.menu.clearSelection();
     this.fireEvent('cardSwitched');
   }
 

@@ -1,3 +1,4 @@
+import './glyphs.css';
 import './field.css';
 import { Component, type ComponentEvents } from '../base/component.ts';
 import type { MarkupValue } from '../base/markup.ts';

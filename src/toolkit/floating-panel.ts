@@ -145,6 +145,7 @@ export class FloatingPanel extends Container {
     const target = this.showByEl?.el;
     if (!target) {
       this.show('pop');
+      this.highlightEl();
       return;
     }
     const scroller = findScroller(target);
@@ -188,18 +189,24 @@ export class FloatingPanel extends Container {
   /** The page has another size, and the target another place. */
   private followTarget(): void {
     const target = this.showByEl?.el;
-    if (!target || !this.rendered || !isShown(target)) return;
-    this.el.style.height = '';
-    this.alignTo(target);
+    if (!target || !this.rendered) return;
+    const isThere = isShown(target);
+    this.el.classList.toggle('x-floating-centered', !isThere);
+    for (const property of ['left', 'top', 'height'] as const) this.el.style[property] = '';
+    if (isThere) this.alignTo(target);
     this.highlightEl();
   }
 
   private highlightEl(): void {
     const layer = this.renderTo?.querySelector<HTMLElement>(':scope > .x-mask');
     const { el, highlight, offsets = {} } = this.showByEl ?? {};
-    if (!layer || !el || !highlight) return;
-    const { left, top, width, height } = pageBox(el);
+    if (!layer) return;
     const animation = this.externalAnimation ?? new Animation();
+    if (!el || !highlight || !isShown(el)) {
+      animation.closeSpotlight(layer);
+      return;
+    }
+    const { left, top, width, height } = pageBox(el);
     if (highlight === 'mask') {
       animation.moveGradient({
         mask: layer,

@@ -107,6 +107,7 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
   }
 
   protected override afterRefresh(): void {
+    super.afterRefresh();
     if (!this.rendered) return;
     this.scroller.updateBoundary();
     if (!this.hasScrolled) this.hideSearchBar();

@@ -41,6 +41,8 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
   private pressed?: HTMLElement;
   private readonly pressing = new DelayedTask();
   private activeRecord?: R;
+  /** The place of the row that has the focus while the rows are drawn anew. */
+  private focusedIndex = -1;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -254,15 +256,36 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
     return 0;
   }
 
+  protected isInView(_row: HTMLElement): boolean {
+    return true;
+  }
+
   protected onKeyDown(event: KeyboardEvent): void {
-    const row = event.target as Element;
+    const row = event.target as HTMLElement;
     if (!row.matches('.x-list-item') || event.altKey || event.ctrlKey || event.metaKey) return;
-    const index = Number(row.getAttribute('aria-rowindex')) - 1;
+    const index = indexOfRow(row);
     const last = this.shown.length - 1;
-    const next = { ArrowUp: index - 1, ArrowDown: index + 1, Home: 0, End: last }[event.key];
+    let next = { ArrowUp: index - 1, ArrowDown: index + 1, Home: 0, End: last }[event.key];
     if (next === undefined || next < 0 || next > last) return;
     event.preventDefault();
+    // Whoever has turned the page goes on from there.
+    if (event.key.startsWith('Arrow') && !this.isInView(row)) next = this.getFirstVisible();
     this.focusRow(next);
+  }
+
+  protected override beforeRefresh(): void {
+    super.beforeRefresh();
+    const row = document.activeElement && this.getRow(document.activeElement);
+    this.focusedIndex = row ? indexOfRow(row) : -1;
+  }
+
+  /** The focus stays on its row, or in its place when the row is gone. */
+  protected override afterRefresh(): void {
+    super.afterRefresh();
+    const { focusedIndex, activeRecord, rows, shown } = this;
+    if (focusedIndex < 0 || rows.el.contains(document.activeElement)) return;
+    const place = activeRecord ? this.getPlace(activeRecord) : -1;
+    rows.getRow(place < 0 ? Math.min(focusedIndex, shown.length - 1) : place)?.focus({ preventScroll: true });
   }
 
   private focusRow(index: number): void {
@@ -275,6 +298,10 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
   protected revealRow(row: HTMLElement): void {
     row.scrollIntoView({ block: 'nearest' });
   }
+}
+
+function indexOfRow(row: HTMLElement): number {
+  return Number(row.getAttribute('aria-rowindex')) - 1;
 }
 
 function isNotSelectable(row: HTMLElement): boolean {

@@ -152,6 +152,7 @@ export class ScrollingView<R extends AnyRecord = AnyRecord> extends RecordView<R
   }
 
   protected override beforeRefresh(): void {
+    super.beforeRefresh();
     this.pinned?.reset();
   }
 
@@ -207,6 +208,10 @@ export class ScrollingView<R extends AnyRecord = AnyRecord> extends RecordView<R
 
   protected override getFirstVisible(): number {
     return this.rows.rowAt(this.getPosition() + this.getHeaderHeight());
+  }
+
+  protected override isInView(row: HTMLElement): boolean {
+    return this.scroller.getNodeInfo(row).isOnScreenVisible;
   }
 
   protected override revealRow(row: HTMLElement): void {

@@ -1,3 +1,4 @@
+import './glyphs.css';
 import './list.css';
 import './standard-row.css';
 import type { ComponentEvents } from '../base/component.ts';

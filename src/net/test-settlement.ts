@@ -1,0 +1,466 @@
+import { getNiceTime, getSimpleTime } from '../core/dates.ts';
+import { text } from '../core/texts.ts';
+import { EVERYBODY, isUser, ME, type PlainBooking, type PlainCost, type PlainItem } from './test-random-item.ts';
+
+/**
+ * What an item's members have booked, paid and owe, by the plainest means: every occurrence is written out, every list
+ * is walked through from its start, nothing is remembered.
+ */
+
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+
+/** A booking's own time, or that of one of its later occurrences. */
+export interface Time {
+  booking: PlainBooking;
+  index: number;
+  from: number;
+  to: number;
+}
+
+// ------------------------------------------------------------------------------------------------------- clocks
+
+const nthSunday = (year: number, month: number, nth: number): number => {
+  const first = new Date(Date.UTC(year, month, 1)).getUTCDay();
+  return Date.UTC(year, month, 1 + ((7 - first) % 7) + 7 * (nth - 1));
+};
+const lastSunday = (year: number, month: number): number =>
+  Date.UTC(year, month + 1, 0) - new Date(Date.UTC(year, month + 1, 0)).getUTCDay() * DAY;
+
+/** Hours ahead of universal time in winter, and when summer time begins and ends. */
+const ZONES: Record<string, { winter: number; summer: (year: number) => [from: number, to: number] }> = {
+  'Europe/Berlin': {
+    winter: 1,
+    summer: (year) => [lastSunday(year, 2) + HOUR, lastSunday(year, 9) + HOUR],
+  },
+  'America/New_York': {
+    winter: -5,
+    summer: (year) => [nthSunday(year, 2, 2) + 7 * HOUR, nthSunday(year, 10, 1) + 6 * HOUR],
+  },
+};
+
+/** What the clock on a wall shows, as if it were a time in UTC. */
+function read(zone: string, time: number): number {
+  const { winter, summer } = ZONES[zone]!;
+  const [from, to] = summer(new Date(time).getUTCFullYear());
+  return time + (winter + (time >= from && time < to ? 1 : 0)) * HOUR;
+}
+
+/** The first time at which it shows that. A time that is skipped in spring counts on from before the skip. */
+function whenItShows(zone: string, shown: number): number {
+  const inWinter = shown - ZONES[zone]!.winter * HOUR;
+  return read(zone, inWinter - HOUR) === shown ? inWinter - HOUR : inWinter;
+}
+
+// ----------------------------------------------------------------------------------------------------- bookings
+
+/** A booking's times, with `zone` for those that were made in none. */
+export function writeOut(booking: PlainBooking, zone: string, horizon: number): Time[] {
+  const { from, to, interval, until = Number.POSITIVE_INFINITY } = booking;
+  const times = [{ booking, index: 0, from, to }];
+  const clock = booking.zone || zone;
+  const step = interval === 11 ? DAY : 7 * DAY;
+  for (let index = 1; interval !== 0; index++) {
+    const start = whenItShows(clock, read(clock, from) + index * step);
+    if (start >= until || start > horizon) break;
+    const end = whenItShows(clock, read(clock, to) + index * step);
+    times.push({ booking, index, from: start, to: Math.max(start, end) });
+  }
+  return times;
+}
+
+/** By their ends; among those that end together balance records come first, then blocked times. */
+const byEnd = (first: Time, second: Time): number =>
+  first.to - second.to || second.booking.bookingType - first.booking.bookingType;
+
+/** The bookings, the occurrences that have begun, and the next one of each series. */
+export function listTimes({ bookings }: PlainItem, zone: string, now: number): Time[] {
+  const stored = bookings.map((booking) => ({ booking, index: 0, from: booking.from, to: booking.to })).sort(byEnd);
+  const occurrences = stored
+    .filter(({ from }) => from <= now)
+    .flatMap(({ booking }) => {
+      const later = writeOut(booking, zone, now + 30 * DAY).slice(1);
+      const next = later.findIndex(({ from }) => from > now);
+      return next < 0 ? later : later.slice(0, next + 1);
+    });
+  return [...stored, ...occurrences].sort(byEnd);
+}
+
+/** An occurrence isn't closed before it is over. */
+export function isClosed({ booking, index, to }: Time, now: number): boolean {
+  return booking.closed !== undefined && (index === 0 || to <= now);
+}
+
+// ------------------------------------------------------------------------------------------------------ periods
+
+type Sums = Record<string, unknown>;
+type Amounts = Record<string, number>;
+
+interface Period {
+  from: number;
+  to?: number;
+  /** What there is in the period. */
+  entries: string[];
+  /** Of everybody together. */
+  all: Amounts;
+  users: Record<string, Amounts>;
+}
+
+class Periods {
+  readonly list: Period[] = [];
+
+  open(date: number): void {
+    const last = this.list.at(-1);
+    if (last) last.to = date;
+    this.list.push({ from: date, entries: [], all: {}, users: {} });
+  }
+
+  at(date: number): Period {
+    if (this.list.length === 0) this.open(date);
+    return this.list.find(({ to }) => to === undefined || to > date)!;
+  }
+}
+
+function add(sums: Amounts, amounts: Amounts): void {
+  for (const [name, amount] of Object.entries(amounts)) sums[name] = (sums[name] ?? 0) + amount;
+}
+
+function addTo(period: Period, userCode: number | string, amounts: Amounts): void {
+  period.users[userCode] ??= {};
+  add(period.users[userCode], amounts);
+}
+
+/** Every member has a row; in former periods those who haven't joined only have one if they had a part in them. */
+function finish(periods: Periods, item: PlainItem, now: number): Sums[] {
+  if (periods.list.length === 0) periods.open(now);
+  return periods.list.map(({ from, to, entries, all, users }, index) => {
+    const rows: Sums = {};
+    for (const userCode of [...EVERYBODY, 0]) {
+      const user = item.users.find((other) => other.userCode === userCode);
+      const isNewest = index === periods.list.length - 1;
+      const isListed = user?.isAccepted && (user.hasJoined || isNewest);
+      if (!users[userCode] && !isListed) continue;
+      const isActive = user?.isAccepted === true;
+      const name = userCode === 0 ? '' : `member ${userCode}`;
+      const place = isActive ? (user.hasJoined ? '1_' : '2_') : '3_';
+      rows[userCode] = {
+        ...users[userCode],
+        userDeleted: !isActive,
+        userInvited: isActive && !user.hasJoined,
+        sorter: isActive && userCode === ME ? place : place + name,
+      };
+    }
+    return { from, to, entries, ...all, users: rows };
+  });
+}
+
+// -------------------------------------------------------------------------------------------------- use of the item
+
+interface Share extends Amounts {
+  splittedValue: number;
+  balanceChange: number;
+  savings: number;
+  realCosts: number;
+}
+
+/** Who shares a booking or a trip pays equal parts, who receives the money gets equal parts. */
+function splitUse(total: number, split: number[], receivers: number[], isTrip: boolean): Record<string, Share> {
+  const shares: Record<string, Share> = {};
+  const part = total / split.length;
+  for (const userCode of split) {
+    shares[userCode] = { splittedValue: part, balanceChange: 0 - part, savings: total - part, realCosts: part };
+  }
+  for (const userCode of receivers) {
+    const receipt = total / receivers.length;
+    const own = shares[userCode] ?? { splittedValue: 0, balanceChange: 0, savings: 0, realCosts: 0 };
+    shares[userCode] = {
+      splittedValue: own.splittedValue - receipt,
+      balanceChange: own.balanceChange + receipt,
+      savings: isTrip ? own.balanceChange + receipt : own.savings,
+      realCosts: own.splittedValue === 0 ? 0 : Math.abs(own.splittedValue - receipt),
+    };
+  }
+  return shares;
+}
+
+const sharersOf = ({ split, userCode }: PlainBooking): number[] =>
+  split.length === 0 && userCode > 0 ? [userCode] : split;
+
+const nameTime = ({ booking, to }: Time): string => `booking ${booking.shareCode} ${to}`;
+
+function sumHours(times: Time[], now: number): Periods {
+  const periods = new Periods();
+  for (const time of times) {
+    const { booking, from, to } = time;
+    if (booking.bookingType === 1) continue;
+    if (booking.bookingType === 99 && to <= now) {
+      periods.open(to);
+      continue;
+    }
+    const period = periods.at(to);
+    period.entries.push(nameTime(time));
+    if (to > now) continue;
+    const hours = (to - from) / HOUR;
+    const split = sharersOf(booking);
+    add(period.all, { totalAllUsers: hours, totalAllUsersCosts: hours * booking.costsPer });
+    for (const userCode of split) {
+      const part = hours / split.length;
+      addTo(period, userCode, { total: part, totalCosts: part * booking.costsPer });
+    }
+  }
+  return periods;
+}
+
+function sumDistances({ movements }: PlainItem): Periods {
+  const periods = new Periods();
+  for (const movement of [...movements].sort((first, second) => first.created - second.created)) {
+    const { movementCode, movementType, created, split, splitReceiver, distance, costsPer } = movement;
+    if (movementType === 99) {
+      periods.open(created);
+      continue;
+    }
+    const period = periods.at(created);
+    const shares = splitUse(distance * costsPer, split, splitReceiver, true);
+    period.entries.push(`trip ${movementCode}`);
+    add(period.all, { totalAllUsers: distance, totalAllUsersCosts: sumRealCosts(shares) });
+    for (const userCode of split) {
+      addTo(period, userCode, { total: distance / split.length, totalCosts: shares[userCode]!.realCosts });
+    }
+  }
+  return periods;
+}
+
+function sumRealCosts(shares: Record<string, Share>): number {
+  return Object.values(shares).reduce((sum, { realCosts }) => sum + realCosts, 0);
+}
+
+// ------------------------------------------------------------------------------------------------------- costs
+
+/** Something that counts as a cost, and what it means for each member. */
+interface Cost {
+  name: string;
+  costType: number;
+  userCode: number;
+  split: number[];
+  value: number;
+  valuta: number;
+  modified: number;
+  isDefinition: boolean;
+  shares: Record<string, Partial<Share> & { percentage?: number }>;
+}
+
+/** `measures`: how much each of those who share an expense went or booked, where it is shared by that. */
+function explain(cost: PlainCost, measures: number[][]): Cost['shares'] {
+  const { costType, userCode, split, value, savings } = cost;
+  if (costType !== 1) {
+    const [receiver] = split;
+    return {
+      [userCode]: { balanceChange: value },
+      ...(receiver === undefined ? {} : { [receiver]: { balanceChange: 0 - value } }),
+    };
+  }
+  const sum = (values: number[]): number => values.reduce((total, amount) => total + amount, 0);
+  const counted = measures.filter((values) => sum(values) > 0);
+  const shares: Cost['shares'] = {};
+  split.forEach((sharer, place) => {
+    const percentage =
+      counted.length > 0
+        ? sum(counted.map((values) => values[place]! / sum(values))) / counted.length
+        : 1 / split.length;
+    const part = Math.round(value * percentage * 1e6) / 1e6;
+    shares[sharer] = {
+      percentage,
+      splittedValue: part,
+      realCosts: part,
+      balanceChange: sharer === userCode ? value - part : 0 - part,
+      savings: savings ? value - part : 0,
+    };
+  });
+  shares[userCode] ??= { percentage: 0, splittedValue: value, realCosts: 0, balanceChange: value, savings: 0 };
+  return shares;
+}
+
+/** A cost, or a change of one, that waits for a connection. Until it is sent, everybody's share of it is the same. */
+export interface QueuedCost extends PlainCost {
+  action: 'insert' | 'update' | 'delete';
+}
+
+/** All costs by balance period, the latest change first. */
+function listCosts(
+  item: PlainItem,
+  times: Time[],
+  now: number,
+  queued: QueuedCost[],
+): { from: number; costs: Cost[] }[] {
+  const hours = sumHours(times, now);
+  const distances = sumDistances(item);
+  const measure = (periods: Periods, { valuta, split }: PlainCost): number[] => {
+    const period = periods.list.length > 0 ? periods.at(valuta) : undefined;
+    return split.map((userCode) => period?.users[userCode]?.total ?? 0);
+  };
+  const periods = new Periods();
+  const lists = new Map<Period, Cost[]>();
+  const put = (date: number, cost: Cost): void => {
+    const period = periods.at(date);
+    lists.set(period, [...(lists.get(period) ?? []), cost]);
+  };
+  const toCost = (cost: PlainCost, name: string, measures: number[][]): Cost => ({
+    ...cost,
+    name,
+    isDefinition: cost.costsIntervalCode !== 0,
+    shares: explain(cost, measures),
+  });
+
+  const stored = [...item.costs.filter((cost) => !cost.interval), ...item.costs.filter((cost) => cost.interval)];
+  for (const cost of stored.sort((first, second) => first.modified - second.modified)) {
+    if (cost.costType === 99) periods.open(cost.valuta);
+    else {
+      const measures = [cost.movements ? measure(distances, cost) : [], cost.bookings ? measure(hours, cost) : []];
+      put(cost.valuta, toCost(cost, `cost ${cost.costsCode || cost.costsIntervalCode}`, measures));
+    }
+  }
+  for (const movement of [...item.movements].sort((first, second) => first.created - second.created)) {
+    const { movementCode, created, distance, costsPer, split, splitReceiver } = movement;
+    const shares = splitUse(distance * costsPer, split, splitReceiver, true);
+    if (costsPer === 0 || sumRealCosts(shares) === 0) continue;
+    const derived = { name: `trip ${movementCode}`, costType: 10, value: costsPer * distance, isDefinition: false };
+    put(created, { ...movement, ...derived, valuta: created, modified: created, shares });
+  }
+  for (const time of times) {
+    const { booking, index, from, to } = time;
+    const { costsPer, created, userCode, splitReceiver } = booking;
+    const split = sharersOf(booking);
+    const value = costsPer * ((to - from) / HOUR);
+    const shares = splitUse(value, split, splitReceiver, false);
+    if (booking.bookingType === 1 || costsPer === 0 || !isClosed(time, now) || sumRealCosts(shares) === 0) continue;
+    if (item.settings.isAnonymized && item.admin === 0 && userCode === 0) continue;
+    const saved = index === 0 ? created : to;
+    const derived = { name: nameTime(time), costType: 11, value, isDefinition: false };
+    put(saved, { userCode, split, ...derived, valuta: to, modified: saved, shares });
+  }
+  for (const { action, ...cost } of queued) {
+    const code = cost.costsCode || cost.costsIntervalCode;
+    const isMeant = ({ name }: Cost): boolean => name === `cost ${code}`;
+    const former = periods.list.find((period) => lists.get(period)?.some(isMeant));
+    if (former)
+      lists.set(
+        former,
+        lists.get(former)!.filter((other) => !isMeant(other)),
+      );
+    if (action === 'insert' || (action === 'update' && former)) put(cost.valuta, toCost(cost, `queued ${code}`, []));
+  }
+  if (periods.list.length === 0) periods.open(now);
+  return periods.list.map((period) => ({
+    from: period.from,
+    costs: (lists.get(period) ?? []).sort((first, second) => second.modified - first.modified),
+  }));
+}
+
+const NOTHING = { totalSplitValue: 0, balance: 0, savings: 0, fullCosts: 0, realCosts: 0 };
+
+function sumCosts(item: PlainItem, costs: ReturnType<typeof listCosts>): Periods {
+  const periods = new Periods();
+  for (const { from, costs: list } of costs) {
+    periods.open(from);
+    for (const cost of list) {
+      const { name, costType, userCode, split, value, valuta, isDefinition, shares } = cost;
+      const period = periods.at(valuta);
+      period.entries.push(name);
+      if (isDefinition) continue;
+      addTo(period, userCode, { total: value, countMyCosts: 1 });
+      if (costType === 2 || costType === 3) {
+        const [receiver] = split;
+        addTo(period, userCode, { balance: value });
+        if (userCode === ME) add(period.all, { totalMyUserBalance: value });
+        if (receiver !== undefined) addTo(period, receiver, { balance: 0 - value, countOthersCosts: 1 });
+        if (receiver === ME) add(period.all, { totalMyUserBalance: 0 - value });
+        continue;
+      }
+      add(period.all, { totalAllUsers: value, totalNotDeleted: isUser(item, userCode) ? value : 0 });
+      for (const [sharer, share] of Object.entries(shares)) {
+        const amounts = {
+          ...NOTHING,
+          totalSplitValue: share.splittedValue ?? 0,
+          balance: share.balanceChange ?? 0,
+          savings: share.savings ?? 0,
+          realCosts: share.realCosts ?? 0,
+          fullCosts: split.includes(Number(sharer)) ? value : 0,
+        };
+        const isMe = Number(sharer) === ME;
+        addTo(period, sharer, { ...amounts, countOthersCosts: isMe ? 0 : 1 });
+        if (!isMe) continue;
+        add(period.all, {
+          totalMyUser: amounts.totalSplitValue,
+          totalMyUserBalance: amounts.balance,
+          totalMyUserSavings: amounts.savings,
+          totalMyUserFullCosts: amounts.fullCosts,
+          totalMyUserRealCosts: amounts.realCosts,
+        });
+      }
+    }
+  }
+  return periods;
+}
+
+/** Everything that the members of an item see of its sums. */
+export function settle(item: PlainItem, zone: string, now: number, queued: QueuedCost[] = []) {
+  const times = listTimes(item, zone, now);
+  const costs = listCosts(item, times, now, queued);
+  return {
+    hours: finish(sumHours(times, now), item, now),
+    distances: finish(sumDistances(item), item, now),
+    costs: costs.map(({ from, costs: list }) => ({ from, costs: list.map(({ name, shares }) => [name, shares]) })),
+    balances: finish(sumCosts(item, costs), item, now),
+  };
+}
+
+// ------------------------------------------------------------------------------------------------- status and prices
+
+/** Whether the item can be taken now, which booking runs or comes next, and the text that says so. */
+export function findStatus({ settings, admin, isMember }: PlainItem, times: Time[], now: number) {
+  const isRunning = (time: Time): boolean => time.from <= now && time.to >= now && !isClosed(time, now);
+  const coming = times.filter((time) => isRunning(time) || time.from > now);
+  const [next] = coming;
+  const isApproved = settings.isApproved === 1 || settings.isApproved === 3;
+  const isUnfinished = (time: Time): boolean =>
+    time.booking.bookingType === 0 && time.booking.interval === 0 && time.to < now && !isClosed(time, now);
+  const mustWait =
+    !settings.isBookOnBookingNotClosedAllowed &&
+    (times.some(isUnfinished) || coming.some(({ booking }) => booking.bookingType !== 1));
+  const isTaken = next !== undefined && next.from <= now && next.to >= now;
+  const isActive = isMember && isApproved && !settings.isLocked;
+  const available = isActive && !mustWait && !isTaken;
+  const name = next && nameTime(next);
+
+  const lasts = (time: number): string => getNiceTime(new Date(time), undefined, 1, true);
+  const day = (time: number): string => getSimpleTime(new Date(time), { tomorrowTime: true, week: true });
+  const describe = (): string => {
+    if (!isApproved) return text(`item.approval.status.${settings.isApproved}.statusText`);
+    if (settings.isLocked) return text('item.is.locked');
+    if (!isMember) return text('request.pending');
+    if (!next) return text(available ? 'item.status.available' : 'item.status.unavailable.pendingClose_0');
+    const isToday = new Date(next.from).toDateString() === new Date(now).toDateString();
+    const start = isToday || next.from >= now + 6 * DAY ? lasts(next.from) : day(next.from);
+    const coming = text('item.status.available.nextBooking', [start]);
+    if (available) return coming;
+    if (!isRunning(next)) return `${text('item.booking.error.msg')} (${coming})`;
+    const end = next.to >= now + 6 * HOUR && next.to < now + 6 * DAY ? day(next.to) : lasts(next.to);
+    if (next.booking.userCode === ME) return text('item.status.unavailable.yourUse', [end]);
+    return text(settings.isAnonymized ? 'item.status.unavailable.anonymized' : 'item.status.unavailable', [end]);
+  };
+  const isNamed = isApproved && !settings.isLocked && isMember;
+  return { available, nextBooking: isNamed ? name : undefined, statusText: describe(), mustWait, isActive };
+}
+
+/** What a member pays for a distance in metres, and for hours. */
+export function findPrices({ settings }: PlainItem, metres: number, hours: number, userCode: number): number[] {
+  const { hasPricePer, valuePricePerDistance, valuePricePerHour, valuePricePerReceiver, valueMovementUnit } = settings;
+  const receivers = valuePricePerReceiver as number[];
+  const distance = (metres / 1000) * (valueMovementUnit === 1 ? 0.621371 : 1);
+  // Without any price the item has none to switch on.
+  const isOn = hasPricePer && (valuePricePerDistance || valuePricePerHour);
+  return [distance * (valuePricePerDistance as number), hours * (valuePricePerHour as number)].map((price) => {
+    if (!isOn) return 0;
+    return receivers.includes(userCode) ? price - price / receivers.length : price;
+  });
+}

@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { registerFake } from '../base/registry-fake.ts';
+import type { SyncEnvelope } from '../core/protocol.ts';
+import type { ClientAnswer, ServerRequest } from './request.ts';
+import { TreeStore } from './tree.ts';
+
+const requests: ServerRequest[] = [];
+let tree: TreeStore;
+
+const sync: SyncEnvelope = {
+  force: false,
+  data: [
+    {
+      code: 2,
+      object: {
+        modifiedObjects: [{ userCode: 7, name: 'Anna', picture: null, online: 0, deleted: 0, objectDirty: true }],
+        deletedObjects: [],
+        userGroups: {},
+      },
+    },
+  ],
+};
+
+function answer(index: number, result: ClientAnswer): void {
+  requests[index]?.callbackFunction?.(result, undefined, {});
+}
+
+beforeEach(() => {
+  requests.length = 0;
+  registerFake('controllerApp', { send: (request: ServerRequest) => requests.push(request) } as never);
+  tree = new TreeStore();
+});
+
+test('the caller hears of an answer when its changes stand, or before with `delaySync`', () => {
+  const heard: (string | undefined)[] = [];
+  const callbackFunction = (): void => void heard.push(tree.getUser(7)?.name);
+  tree.synchronize({ url: 'a', delaySync: true, callbackFunction });
+  answer(0, { success: true, sync });
+  tree.synchronize({ url: 'b', callbackFunction });
+  answer(1, { success: false, sync });
+  expect(heard).toEqual([undefined, 'Anna']);
+});
+
+test('an answer that comes after a log-out brings nothing of the former user back', () => {
+  const heard: boolean[] = [];
+  tree.synchronize({ url: 'itemData', callbackFunction: ({ success }) => heard.push(success) });
+  tree.clearAppData();
+  answer(0, { success: true, sync });
+  expect([heard, tree.getUsers()]).toEqual([[true], []]);
+});
+
+test('a screen that fails to follow a change is reported, and the caller gets his answer', () => {
+  const reports: (() => void)[] = [];
+  vi.stubGlobal('queueMicrotask', (report: () => void) => reports.push(report));
+  tree.addListener('AppStoreUserChanged', () => {
+    throw new Error('broken screen');
+  });
+  const heard: boolean[] = [];
+  tree.synchronize({ url: 'itemData', callbackFunction: ({ success }) => heard.push(success) });
+  answer(0, { success: true, sync });
+  vi.unstubAllGlobals();
+  expect(heard).toEqual([true]);
+  expect(reports[0]).toThrow('broken screen');
+});
