@@ -130,6 +130,17 @@ describe('guessing', () => {
     expect((await browser.logIn(EMAIL, PASSWORD)).success).toBe(true);
   });
 
+  test('gets one answer for many tries at once, while the owner may log in on two devices at once', async () => {
+    const { app, address } = await startService();
+    await new TestClient(address).signUp({ app }, EMAIL, PASSWORD);
+    const tryAll = async (passwords: string[]) => {
+      const answers = await Promise.all(passwords.map((password) => new TestClient(address).logIn(EMAIL, password)));
+      return answers.map(({ success }) => success);
+    };
+    expect(await tryAll([PASSWORD, PASSWORD])).toEqual([true, true]);
+    expect(await tryAll(['guess 1', 'guess 2', PASSWORD])).toEqual([false, false, false]);
+  });
+
   test('is slowed down over many accounts as well, but nobody who only logs in often', async () => {
     const { app, address } = await startService();
     await new TestClient(address).signUp({ app }, EMAIL, PASSWORD);

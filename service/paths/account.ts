@@ -12,6 +12,7 @@ import {
   startPending,
   startSession,
 } from '../identity.ts';
+import { InTurn } from '../in-turn.ts';
 import { showPerson } from '../items/members.ts';
 import { leaveItems } from '../items/ownership.ts';
 import { openPath } from '../path.ts';
@@ -39,10 +40,17 @@ function getUsers(call: Call): AccountAnswer {
   return { success: true, users };
 }
 
-/** An unknown address and a wrong password get the same answer after the same time. */
-async function weblogin(call: Call): Promise<AccountAnswer> {
-  const { db } = call.service;
+/** Somebody may log in on two devices at once: each try is heard when those before it are decided. */
+const logIns = new InTurn();
+
+function weblogin(call: Call): Promise<AccountAnswer> {
   const email = call.params.text('email');
+  return logIns.run(emailKey(email), () => logIn(call, email));
+}
+
+/** An unknown address and a wrong password get the same answer after the same time. */
+async function logIn(call: Call, email: string): Promise<AccountAnswer> {
+  const { db } = call.service;
   const { account, source } = logInLimits(call, email);
   const limits = [...account, source];
   const wait = countTry(db, limits);
