@@ -1,4 +1,5 @@
 import type { LanguageCode, NewVersion, VersionNews } from '../src/core/protocol.ts';
+import { compareVersions } from '../src/core/versions.ts';
 
 interface Version extends Omit<VersionNews, 'text'> {
   text: Record<LanguageCode, string[]>;
@@ -41,17 +42,4 @@ export function versionNews(langCode: LanguageCode): VersionNews[] {
 export function newVersionFor(clientVersion: string | undefined): NewVersion | undefined {
   if (!clientVersion || compareVersions(clientVersion, VERSIONS[0]!.version) >= 0) return undefined;
   return { versionExpired: compareVersions(clientVersion, OLDEST) < 0 };
-}
-
-/** Number by number: 3.10 is newer than 3.9. */
-export function compareVersions(first: string, second: string): number {
-  const [left, right] = [first, second].map((version) =>
-    version.split('.').map((part) => Number.parseInt(part, 10) || 0),
-  );
-  const length = Math.max(left!.length, right!.length);
-  for (let index = 0; index < length; index++) {
-    const difference = (left![index] ?? 0) - (right![index] ?? 0);
-    if (difference !== 0) return difference;
-  }
-  return 0;
 }

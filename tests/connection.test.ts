@@ -39,11 +39,13 @@ test('a lost connection is told after five seconds and taken back when it return
   const message = page.getByRole('alertdialog', { name: 'Missing internet connection' });
   const { succeeded } = listen(page);
 
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
   await page.context().setOffline(true);
-  await page.clock.fastForward(4000);
+  await page.clock.runFor(4900);
   expect(await message.count()).toBe(0);
-  await page.clock.fastForward(1500);
+  await page.clock.runFor(200);
   await message.waitFor();
+  await page.clock.resume();
   await page.context().setOffline(false);
   await message.waitFor({ state: 'hidden' });
   await expect.poll(() => succeeded, SOON).toContain('treeData');

@@ -108,7 +108,9 @@ export async function logIn(
   await page.getByRole('button', { name: 'Log in' }).first().click();
   await page.getByPlaceholder('E-mail address').fill(email);
   await page.getByPlaceholder('Password').fill(password);
-  if (stay) await page.getByText('Stay logged in').click();
+  // A click that comes before the form has arrived does nothing.
+  const box = page.getByLabel('Stay logged in');
+  while (stay && !(await box.isChecked())) await box.click();
   await page.getByPlaceholder('Password').press('Enter');
   await seeHome(page);
 }

@@ -21,7 +21,8 @@ test('neither a mistyped password nor a credential gets into the log, a report, 
       fresh.on('console', (message) => lines.push(message.text()));
       fresh.on('request', (request) => {
         addresses.push(request.url());
-        if (request.url().endsWith('/feedback')) reports.push(decodeURIComponent(request.postData() ?? ''));
+        const report = new URLSearchParams(request.postData() ?? '').get('feedback');
+        if (report) reports.push(report);
       });
       // The console shows every line of the log.
       await fresh.addInitScript(() =>

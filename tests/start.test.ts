@@ -99,7 +99,7 @@ test('a log-in that the service no longer accepts leads to the landing page; wha
   await logIn(page, 'mia@example.org');
 });
 
-test('a German browser gets German texts, dates and amounts', async () => {
+test('a German browser gets German texts and dates', async () => {
   const service = await Service.start();
   const page = await openBrowser(service, 'phone', { locale: 'de-DE', timezoneId: 'Europe/Berlin' });
   await page.getByRole('button', { name: 'Anmelden' }).click();
@@ -143,4 +143,36 @@ test('without storage the client says what it needs, and asks the service for no
   await page.getByText('Your system does not allow to use HTML5 LocalStorage.').waitFor();
   await page.getByRole('button', { name: 'Contact us' }).waitFor();
   expect(asked.filter((path) => path.startsWith('/app/'))).toEqual([]);
+});
+
+test('a developer holds the start and chooses how the client runs', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service, 'phone', {
+    prepare: (fresh) =>
+      fresh.addInitScript(() => {
+        globalThis.vexa = { config: { holdOnStartup: true } };
+      }),
+  });
+  await page.getByText('Log Level').click();
+  expect(await ring(page).count()).toBe(0);
+  await page.getByRole('button', { name: 'Start Korvalta' }).click();
+  await landing(page).waitFor();
+  const stored = JSON.parse((await read(page, 'vexa.com.app.localConfig')) as string);
+  expect(stored.vexa).toMatchObject({ holdOnStartup: true, debug: 0, dev: false });
+});
+
+test('the landing page needs little: 150 kB of script in a few files', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service);
+  await landing(page).waitFor();
+  const html = await (await fetch(service.address)).text();
+  const files = [...html.matchAll(/\/assets\/[^"]+\.js/g)].map(([path]) => service.address + path);
+  const sizes = await page.evaluate((needed) => {
+    const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+    return loaded.filter(({ name }) => needed.includes(name)).map(({ encodedBodySize }) => encodedBodySize);
+  }, files);
+  expect(sizes.length).toBeGreaterThan(0);
+  // One module that awaits something while it loads is enough to break the start into dozens of files.
+  expect(sizes.length).toBeLessThan(10);
+  expect(sizes.reduce((sum, size) => sum + size, 0)).toBeLessThan(150_000);
 });

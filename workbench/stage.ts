@@ -1,5 +1,7 @@
-import type { Component } from '../src/base/component.ts';
+import { Component } from '../src/base/component.ts';
+import { Container } from '../src/base/container.ts';
 import { mask, unmask } from '../src/base/dom.ts';
+import { BasePanel } from '../src/base/panel.ts';
 import { isRegistered, register } from '../src/base/registry.ts';
 import { removeFocus } from '../src/core/focus.ts';
 
@@ -15,14 +17,13 @@ export interface Stage {
 
 export function createStage(el: HTMLElement): Stage {
   registerServices();
-  let list: HTMLElement | undefined;
+  let parts: BasePanel | undefined;
   return {
     el,
     show(caption, component) {
-      list ??= append(el, 'main', 'workbench-parts');
-      const part = append(list, 'section', 'workbench-part');
-      append(part, 'h2', '').textContent = caption;
-      component.render(part);
+      parts ??= BasePanel.create({ tag: 'main', cls: 'workbench-parts', scroll: 'vertical' }).render(el);
+      const title = Component.create({ tag: 'h2', html: caption });
+      parts.add(Container.create({ tag: 'section', cls: 'workbench-part', items: [title, component] }));
       return component;
     },
     get log() {
@@ -36,7 +37,7 @@ export function createStage(el: HTMLElement): Stage {
   };
 }
 
-function append(parent: HTMLElement, tag: string, cls: string): HTMLElement {
+function append(parent: HTMLElement, tag: string, cls = ''): HTMLElement {
   const el = document.createElement(tag);
   el.className = cls;
   parent.append(el);

@@ -60,6 +60,8 @@ export function startClient(): void {
     initTree: (_sync, done) => done?.(true),
     getUser: () => undefined,
     getMyItems: () => [],
+    itemList: [],
+    addListener: () => nothing,
   });
   registerFake('controllerInstructions', { showMessages: showMessages as never });
   registerFake('controllerViews', {

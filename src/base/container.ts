@@ -97,10 +97,10 @@ export class Container extends Component {
     super.markRendered();
   }
 
+  /** "afterlayout" tells that everything inside has its size, too. */
   override doComponentLayout(): void {
-    const wasRendered = this.rendered;
+    if (this.rendered) for (const child of this.getChildren()) if (!child.hidden) child.doComponentLayout();
     super.doComponentLayout();
-    if (wasRendered) for (const child of this.getChildren()) if (!child.hidden) child.doComponentLayout();
   }
 
   protected override onDestroy(): void {

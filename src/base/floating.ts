@@ -132,6 +132,7 @@ export class Overlay {
 /** A field that has just been left, so that the keyboard of the phone goes: the user still is there. */
 let leftField: EventTarget | null = null;
 const FIELD_TIME = 50;
+let isTouched = false;
 
 if (typeof document !== 'undefined') {
   document.addEventListener('focusout', ({ target, relatedTarget }) => {
@@ -140,6 +141,10 @@ if (typeof document !== 'undefined') {
       if (leftField === target) leftField = null;
     }, FIELD_TIME);
   });
+  const onDown = ({ pointerType }: PointerEvent): void => {
+    isTouched = pointerType === 'touch';
+  };
+  document.addEventListener('pointerdown', onDown, { capture: true });
 }
 
 function getFocused(): Element | null {
@@ -149,8 +154,7 @@ function getFocused(): Element | null {
 
 /** On a touch screen a field would call the keyboard back, so what it stands in gets the focus. */
 function returnFocus(el: Element): void {
-  const isTyping = el.matches('input, textarea') && !matchMedia('(pointer: fine)').matches;
-  const target = isTyping ? el.parentElement?.closest('[tabindex]') : el;
+  const target = isTouched && el.matches('input, textarea') ? el.parentElement?.closest('[tabindex]') : el;
   if (target instanceof HTMLElement && target.isConnected) target.focus({ preventScroll: true });
 }
 
@@ -178,8 +182,9 @@ function keepFocusInside(event: KeyboardEvent): void {
   if (event.key !== 'Tab') return;
   const dialog = event.currentTarget as HTMLElement;
   const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter((el) => el.getClientRects().length > 0);
-  const edge = event.shiftKey ? stops[0] : stops.at(-1);
-  if (stops.length > 0 && document.activeElement !== edge && document.activeElement !== dialog) return;
+  const side = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  const focused = document.activeElement ?? dialog;
+  if (focused !== dialog && stops.some((stop) => focused.compareDocumentPosition(stop) & side)) return;
   event.preventDefault();
   (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
 }

@@ -80,6 +80,12 @@ interface HighlightingList {
   highLightListEl(element: ActiveElement): void;
 }
 
+/** What has a look for being pressed. */
+export interface Clickable {
+  setClicked(): void;
+  removeClicked(atOnce: boolean): void;
+}
+
 /** Elements whose own tap means the focus, or what stands in the field. */
 const FIELD_PARTS = '.x-field-clear, .x-field-clear-container, .x-field-mask, input, textarea';
 
@@ -264,10 +270,11 @@ export class PanelLifecycle extends BasePanel {
     if (owner && owner !== this.id && owner !== this.viewName) return false;
     const component = this.getById(String(activeId));
     if (!component) return false;
-    component.addCls('x-clicked');
+    const clickable = component as Component & Partial<Clickable>;
+    clickable.setClicked?.();
     this.scroller?.updateBoundary();
     this.scroller?.scrollTo({ y: scrollPosition });
-    component.later(100, () => component.removeCls('x-clicked'));
+    component.later(100, () => clickable.removeClicked?.(true));
     return true;
   }
 

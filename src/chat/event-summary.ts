@@ -59,11 +59,11 @@ function summarizeBooking({ status, newObject, oldObject }: EventOf<'booking'>, 
   return writeLine(status && `message.item.title.booking.${status}`, [length, chip], info);
 }
 
-const sharedHours = ({ fromDate, toDate, members }: BookedTime): number =>
+export const sharedHours = ({ fromDate, toDate, members }: BookedTime): number =>
   members > 0 ? durationInHours(fromDate, toDate) : 0;
 
 /** Whole days stay whole days when the clocks change between them. */
-function writeLength(from: Date, to: Date, isByDay: boolean): string {
+export function writeLength(from: Date, to: Date, isByDay: boolean): string {
   const clockChange = isByDay ? to.getTimezoneOffset() - from.getTimezoneOffset() : 0;
   return getNiceTime(from, new Date(to.getTime() - clockChange * 60_000), 2, false, { shortStyle: true });
 }
@@ -71,13 +71,13 @@ function writeLength(from: Date, to: Date, isByDay: boolean): string {
 const SIX_DAYS = 6 * 24 * 3600;
 
 /** "Today", "Fri", "12.6." */
-function writeDay(date: Date): string {
+export function writeDay(date: Date): string {
   const isSoon = isWithinNextSecond(date, SIX_DAYS, true) && !isToday(date) && !isTomorrow(date);
   return isSoon ? getWrittenDay(date, true) : getSimpleTime(date, { time: false });
 }
 
-const GROUP_EXPENSE = 1;
-const TRANSFER = 2;
+export const GROUP_EXPENSE = 1;
+export const TRANSFER = 2;
 
 function summarizeCosts({ status, newObject, oldObject }: EventOf<'costs'>, item: Item): Markup {
   const { costType, value, info, members, receiver } = newObject;
@@ -105,9 +105,9 @@ function summarizeMovement({ status, newObject }: EventOf<'movement'>, item: Ite
   return writeLine(status && `message.item.title.${kind}.${status}`, chip, info);
 }
 
-const movementKey = (item: Item): string => (item.hasMotorHours() ? 'motorhours' : 'movement');
+export const movementKey = (item: Item): string => (item.hasMotorHours() ? 'motorhours' : 'movement');
 
-const writeWhole = (value: number, unit: string): string =>
+export const writeWhole = (value: number, unit: string): string =>
   `${formatMoney(Math.round(value), 0)}${unit && `\u00a0${unit}`}`;
 
 function writeLine(titleKey: string | false | undefined, values: MarkupValue, info: string): Markup {

@@ -1,6 +1,6 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { Observable } from '../base/observable.ts';
-import { dispatch, isRegistered, lookup, register } from '../base/registry.ts';
+import { dispatch, lookup, register } from '../base/registry.ts';
 import { SAMPLE_ITEM_CODE, setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { logError } from '../core/log.ts';
@@ -98,8 +98,7 @@ function isWanted({ config }: InAppNote): boolean {
 
 function openTarget({ config: { msgType, code } }: InAppNote): void {
   if (msgType === 'newItem') openItem(code);
-  else if (isRegistered('controllerChat')) openChat(msgType === 'newMessage', code);
-  else if (msgType === 'newItemMessage') openItem(code);
+  else openChat(msgType === 'newMessage', code);
 }
 
 function openItem(itemCode: Code): void {
@@ -118,7 +117,7 @@ function openChat(isDirect: boolean, code: Code): void {
   const history = lookup('StoreViewHistory');
   history.clearHistory();
   if (isDirect) {
-    const viewConfig = { activeElement: { toUserCode: code } };
+    const viewConfig = { activeElement: { byId: 'toUserCode', activeId: code } };
     const back = { view: 'panelMessagesList', config: { viewConfig } };
     dispatch({ controller: 'controllerChat', action: 'showChat', chat, history: back });
     return;

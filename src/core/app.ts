@@ -255,7 +255,7 @@ function defaultSettings(preset: PageConfig): AppSettings {
     previewAccountEmails: buildSettings.previewAccountEmails,
     appStatus: 0,
     firstScreenChosen: false,
-    hasConnection: globalThis.navigator?.onLine !== false,
+    hasConnection: globalThis.navigator?.onLine !== false || (serverRelativPath && isOnThisMachine()),
     pausing: false,
     resuming: false,
     connectionLostDelay: 5000,
@@ -297,6 +297,11 @@ function defaultSettings(preset: PageConfig): AppSettings {
     locationTracking: {},
     itemTracking: {},
   };
+}
+
+/** Without any network, a service on the same machine still answers. */
+function isOnThisMachine(): boolean {
+  return /^(localhost|127\..*|\[::1\])$/.test(globalThis.location?.hostname ?? '');
 }
 
 export interface AppEvents {

@@ -1,9 +1,10 @@
+import './item-operations.css';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
-import { dispatch, lookup } from '../base/registry.ts';
+import { dispatch, lookup, register } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
@@ -75,6 +76,7 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
       hideOnMaskTap: false,
       list: {
         store,
+        cls: 'balanceOptions',
         multiSelect: true,
         simpleSelect: true,
         itemTpl: (data: BalanceOption) => drawOption(data),
@@ -226,3 +228,13 @@ function request(url: string, params: object, wait: string | boolean | undefined
     callbackFunction: ({ success }) => callback?.(success),
   });
 }
+
+const itemOperations = { balanceValues, getBalanceOptions, switchItemOwner, deleteItem, transerWishToItem };
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    itemOperations: typeof itemOperations;
+  }
+}
+
+register('itemOperations', itemOperations);

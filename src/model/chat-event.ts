@@ -2,6 +2,7 @@ import type { Code } from '../base/code.ts';
 import { parseDate } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
 import { BALANCE_RECORD, BLOCKED } from './booking.ts';
+import { type EventFigures, noFigures, readFigures, readOlderFigures } from './event-figures.ts';
 
 /** What has happened to a record; "finished": the use of a booking has ended. */
 export type ChangeStatus = 'added' | 'changed' | 'deleted' | 'finished';
@@ -13,29 +14,47 @@ interface Change<Kind, Entry> {
   newObject: Entry;
   /** As it was before a change. */
   oldObject?: Entry;
+  figures: EventFigures;
 }
 
-export interface BookedTime {
-  fromDate: Date;
-  toDate: Date;
+/** What every record of an item has. */
+interface EnteredRecord {
+  code?: Code;
   info: string;
-  isBlocked: boolean;
   /** How many share it. */
   members: number;
+  /** The member for whom an administrator has done it. */
+  changeForUser?: Code;
 }
 
-export interface SpentMoney {
+export interface BookedTime extends EnteredRecord {
+  fromDate: Date;
+  toDate: Date;
+  isBlocked: boolean;
+  /** 0 once. */
+  interval: number;
+  intervalEnd?: Date;
+  /** Price of an hour. */
+  costsPer: number;
+}
+
+export interface SpentMoney extends EnteredRecord {
   costType?: number;
   value: number;
-  info: string;
-  members: number;
+  /** What is paid in place of the whole. */
+  savings: number;
+  /** Split by distance, by booked time. */
+  movements: boolean;
+  bookings: boolean;
+  valuta?: Date;
   /** The one member who got the money. */
   receiver?: Code;
 }
 
-export interface DrivenDistance {
+export interface DrivenDistance extends EnteredRecord {
   distance: number;
-  info: string;
+  /** Price of a unit. */
+  costsPer: number;
 }
 
 export interface WrittenNote {
@@ -46,7 +65,8 @@ export interface WrittenNote {
 
 /** A comment on a note. */
 export interface WrittenComment extends WrittenNote {
-  hasPicture: boolean;
+  /** As messages name them. */
+  picture: string;
 }
 
 /** Something that happened in an item, as its conversation tells of it. */
@@ -54,13 +74,16 @@ export type ChatEvent =
   | Change<'booking', BookedTime>
   | Change<'costs', SpentMoney>
   | Change<'movement', DrivenDistance>
-  | Change<'note', WrittenNote>
+  | Omit<Change<'note', WrittenNote>, 'figures'>
   /** A new balance period has begun for one of the three. */
   | { kind: 'newPeriod'; of: 'booking' | 'costs' | 'movement' }
   /** A member asks the reader to settle the balance of an item. */
   | { kind: 'payOffRequest'; itemCode: Code }
   | { kind: 'comment'; newObject: WrittenComment }
-  | { kind: 'balance' | 'location' | 'picture' };
+  | { kind: 'balance'; valuta?: Date; figures: EventFigures }
+  /** Not every one tells where. */
+  | { kind: 'location'; lat: number; lng: number }
+  | { kind: 'picture' };
 
 type Fields = Record<string, unknown>;
 
@@ -96,27 +119,38 @@ function readCurrent(object: Fields): ChatEvent | undefined {
   const status = STATUS[String(object.s)];
   const now = toFields(object.no ?? {});
   const before = object.oo ? toFields(object.oo) : undefined;
+  const figures = readFigures(object);
   switch (object.type ?? object.t) {
     case 'itemShare':
     case 'ib':
       if (Number(now.bt) === BALANCE_RECORD) return { kind: 'newPeriod', of: 'booking' };
-      return { kind: 'booking', status, newObject: toBooking(now), oldObject: before && toBooking(before) };
+      return { kind: 'booking', status, newObject: toBooking(now), oldObject: before && toBooking(before), figures };
     case 'itemCosts':
     case 'ic':
       if (Number(now.ct) === BALANCE_RECORD) return { kind: 'newPeriod', of: 'costs' };
-      return { kind: 'costs', status, newObject: toCost(now), oldObject: before && toCost(before) };
+      return { kind: 'costs', status, newObject: toCost(now), oldObject: before && toCost(before), figures };
     case 'im':
       if (Number(now.mt) === BALANCE_RECORD) return { kind: 'newPeriod', of: 'movement' };
-      return { kind: 'movement', status, newObject: { distance: toNumber(now.d), info: toText(now.i) } };
+      return { kind: 'movement', status, newObject: toMovement(now), oldObject: before && toMovement(before), figures };
     case 'po':
       return { kind: 'payOffRequest', itemCode: object.ic as Code };
+    case 'itemCostsBalance':
+    case 'iba':
+      return { kind: 'balance', valuta: parseDate(toText(object.va), 'YmdHi'), figures: readFigures(object, true) };
+    case 'itemLocation':
+      return toLocation(now.lat, now.lng);
     default:
-      return readPlainKind(object.type ?? object.t);
+      return undefined;
   }
 }
 
-function toBooking({ f, t, i, s, bt }: Fields): BookedTime {
+function toBooking({ c, f, t, i, s, bt, it, ie, cp, ac }: Fields): BookedTime {
   return {
+    code: c as Code,
+    interval: Number(it) || 0,
+    intervalEnd: ie ? toDate(`${ie}0000 UTC`, 'YmdHi') : undefined,
+    costsPer: Number(cp) || 0,
+    changeForUser: toPerson(ac),
     fromDate: toDate(`${f} UTC`, 'YmdHi'),
     toDate: toDate(`${t} UTC`, 'YmdHi'),
     info: toText(i),
@@ -127,16 +161,39 @@ function toBooking({ f, t, i, s, bt }: Fields): BookedTime {
 
 const TRANSFER = 2;
 
-function toCost({ ct, v, i, s, r }: Fields): SpentMoney {
+function toCost({ c, ct, v, i, s, r, sa, mo, bo, va, ac }: Fields): SpentMoney {
   const receiver = Number(ct) === TRANSFER && Array.isArray(s) ? s[0] : r;
-  const costType = ct === undefined ? undefined : Number(ct);
-  return { costType, value: toNumber(v), info: toText(i), members: countMembers(s), receiver: toReceiver(receiver) };
+  return {
+    code: c as Code,
+    costType: ct === undefined ? undefined : Number(ct),
+    value: toNumber(v),
+    savings: Number(sa) || 0,
+    movements: isOn(mo),
+    bookings: isOn(bo),
+    valuta: va instanceof Date ? va : parseDate(`${va} UTC`, 'YmdHi'),
+    info: toText(i),
+    members: countMembers(s),
+    receiver: toPerson(receiver),
+    changeForUser: toPerson(ac),
+  };
 }
 
-function readPlainKind(kind: unknown): ChatEvent | undefined {
-  if (kind === 'itemCostsBalance' || kind === 'iba') return { kind: 'balance' };
-  return kind === 'itemLocation' ? { kind: 'location' } : undefined;
+function toMovement({ c, d, i, s, cp, ac }: Fields): DrivenDistance {
+  return {
+    code: c as Code,
+    distance: toNumber(d),
+    info: toText(i),
+    members: countMembers(s),
+    costsPer: Number(cp) || 0,
+    changeForUser: toPerson(ac),
+  };
 }
+
+const toLocation = (lat: unknown, lng: unknown): ChatEvent => ({
+  kind: 'location',
+  lat: Number(lat),
+  lng: Number(lng),
+});
 
 // ------------------------------------------------------------------------------------------------- the older forms
 
@@ -148,7 +205,16 @@ function readOlder(object: Fields): ChatEvent | undefined {
       const newObject = toOlderCost(toFields(object.newCosts));
       if (newObject.costType === BALANCE_RECORD) return { kind: 'newPeriod', of: 'costs' };
       const oldObject = object.oldCosts ? toOlderCost(toFields(object.oldCosts)) : undefined;
-      return { kind: 'costs', status, newObject, oldObject };
+      return { kind: 'costs', status, newObject, oldObject, figures: readOlderFigures(object) };
+    }
+    case 'itemCostsBalance':
+    case 'iba': {
+      const valuta = parseDate(toText(toFields(object.balance ?? {}).valuta), OLDER_TIME);
+      return { kind: 'balance', valuta, figures: readOlderFigures(object) };
+    }
+    case 'itemLocation': {
+      const { lat, lng } = toFields(object.newLocation);
+      return toLocation(lat, lng);
     }
     case 'itemNote': {
       const oldObject = object.oldNote ? toNote(toFields(object.oldNote)) : undefined;
@@ -157,40 +223,70 @@ function readOlder(object: Fields): ChatEvent | undefined {
     case 'itemNoteChat': {
       const { noteCode, noteTitle, text, chatObject } = toFields(object.newNoteChat);
       const comment = toNote({ noteCode, title: noteTitle, info: text });
-      return { kind: 'comment', newObject: { ...comment, hasPicture: Boolean(chatObject) } };
+      return { kind: 'comment', newObject: { ...comment, picture: toText(chatObject) } };
     }
     default:
-      return readPlainKind(object.type ?? object.t);
+      return undefined;
   }
 }
 
-const toOlderCost = ({ costType, value, info, split, receiver }: Fields): SpentMoney =>
-  toCost({ ct: costType, v: value, i: info, s: split, r: receiver });
+const OLDER_TIME = 'Y-m-d H:i';
+
+function toOlderCost({ costsCode, costType, value, info, split, receiver, valuta, ...more }: Fields): SpentMoney {
+  return toCost({
+    c: costsCode,
+    ct: costType,
+    v: value,
+    i: info,
+    s: split,
+    r: receiver,
+    sa: more.savings,
+    mo: more.movements,
+    bo: more.bookings,
+    va: parseDate(toText(valuta), OLDER_TIME),
+    ac: more.changeForUser,
+  });
+}
 
 function toNote({ noteCode, title, info }: Fields): WrittenNote {
   return { noteCode: noteCode as Code, title: toText(title), info: toText(info) };
 }
 
 /** Fields between "||"; their kind is the first. */
-function readText([kind, , change, ...fields]: string[]): ChatEvent | undefined {
+function readText([kind, code, change, ...fields]: string[]): ChatEvent | undefined {
   const status = STATUS[String(change)];
+  const figures = noFigures();
   if (kind === 'itemShare' || kind === 'ib') {
-    const [from, to, info, , , former] = fields;
-    const newObject = toTextBooking(from, to, info);
-    const before = former ? toFields(JSON.parse(former)) : undefined;
-    return { kind: 'booking', status, newObject, oldObject: before && toTextBooking(before.fromDate, before.toDate) };
+    const [fromDate, toDate, info, interval, intervalEnd, former] = fields;
+    const newObject = toOlderBooking({ code, fromDate, toDate, info, interval, intervalEnd });
+    const oldObject = former ? toOlderBooking(toFields(JSON.parse(former))) : undefined;
+    return { kind: 'booking', status, newObject, oldObject, figures };
   }
   if (kind === 'itemCosts' || kind === 'ic') {
-    const [value, , info, receiver, former] = fields;
+    const [value, valuta, info, receiver, former] = fields;
+    const newObject = toOlderCost({ costsCode: code, value, valuta, info, receiver });
     const oldObject = former ? toOlderCost(toFields(JSON.parse(former))) : undefined;
-    return { kind: 'costs', status, newObject: toOlderCost({ value, info, receiver }), oldObject };
+    return { kind: 'costs', status, newObject, oldObject, figures };
   }
-  return kind === 'chatPicture' ? { kind: 'picture' } : readPlainKind(kind);
+  if (kind === 'itemCostsBalance' || kind === 'iba') {
+    return { kind: 'balance', valuta: parseDate(toText(code), OLDER_TIME), figures };
+  }
+  if (kind === 'itemLocation') return toLocation(code, change);
+  return kind === 'chatPicture' ? { kind: 'picture' } : undefined;
 }
 
-function toTextBooking(from: unknown, to: unknown, info = ''): BookedTime {
-  const pattern = 'Y-m-d H:i';
-  return { fromDate: toDate(from, pattern), toDate: toDate(to, pattern), info, isBlocked: false, members: 0 };
+function toOlderBooking({ code, fromDate, toDate: end, info, interval, intervalEnd }: Fields): BookedTime {
+  return {
+    code: code as Code,
+    fromDate: toDate(fromDate, OLDER_TIME),
+    toDate: toDate(end, OLDER_TIME),
+    info: toText(info),
+    isBlocked: false,
+    members: 0,
+    interval: Number(interval) || 0,
+    intervalEnd: intervalEnd ? parseDate(String(intervalEnd), 'Y-m-d') : undefined,
+    costsPer: 0,
+  };
 }
 
 // ------------------------------------------------------------------------------------------------------ their parts
@@ -214,8 +310,10 @@ function toNumber(value: unknown): number {
 
 const toText = (value: unknown): string => (value ? String(value) : '');
 
+const isOn = (value: unknown): boolean => value === true || Number(value) === 1;
+
 /** The members, or how many they are. */
 const countMembers = (split: unknown): number => (Array.isArray(split) ? split.length : Number(split ?? 0));
 
 /** 0 and 1 stand for nobody. */
-const toReceiver = (userCode: unknown): Code | undefined => (Number(userCode) > 1 ? (userCode as Code) : undefined);
+const toPerson = (userCode: unknown): Code | undefined => (Number(userCode) > 1 ? (userCode as Code) : undefined);

@@ -67,6 +67,8 @@ export type CostData = DataOf<typeof costFields> & {
   action?: string;
   /** Waits for a connection. */
   offlineId?: Code;
+  /** Of a new entry: under the same one the service never adds a second. */
+  insertId?: string;
   /** What a cost made by the item comes from, and who gets it. */
   movementCode?: Code;
   bookingCode?: Code;

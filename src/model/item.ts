@@ -266,6 +266,7 @@ export class Item extends Observable<ItemEvents> {
     const { bookings, costs, movement } = this.updatedObjects;
     if (!(bookings || costs || movement) || !Number(this.getConfig('hasCosts'))) return;
     this.costs.store.updateCostExplainPath();
+    this.fireBalanceChange();
     this.updatedObjects = { bookings: false, costs: false, movement: false };
   }
 

@@ -44,8 +44,19 @@ const chatLineFields = {
   displayTime: dateField(parseDate),
 };
 
+/** What a line of a chat knows beside that. */
+interface ChatLineExtras {
+  fromUserName?: string;
+  /** "error" when it didn't arrive, another value while it is on its way. */
+  temporary?: string;
+  messageRead?: unknown;
+  /** The texts of several messages in one bubble, and their codes; oldest first. */
+  compressText?: string[];
+  compressCodes?: string[];
+}
+
 /** A line of a chat. */
-export class UserChatModel extends DataRecord<DataOf<typeof chatLineFields>> {
+export class UserChatModel extends DataRecord<DataOf<typeof chatLineFields> & ChatLineExtras> {
   static override readonly fields = chatLineFields;
 }
 

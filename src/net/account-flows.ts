@@ -135,7 +135,9 @@ export function deleteAccount(send: Send): void {
       wait: 'Logout...',
       callbackFunction: ({ success }) => {
         if (!success) {
-          alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
+          // Without a connection the user has been told already.
+          if (App.config.hasConnection)
+            alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
           return;
         }
         forgetAccount(uid);

@@ -41,8 +41,8 @@ export function describeEvent(event: ChatEvent, item: Messages, sender: string):
       return status && { title: title(`note.entry.${status}`), msg: writeNote(note, sender) };
     }
     case 'comment': {
-      const { hasPicture, info } = event.newObject;
-      const msg = `${sender}: ${hasPicture ? text('inAppNotification.chat.picture.message') : info}`;
+      const { picture, info } = event.newObject;
+      const msg = `${sender}: ${picture ? text('inAppNotification.chat.picture.message') : info}`;
       return { title: title('note.entry.comment'), msg };
     }
     case 'newPeriod': {

@@ -19,6 +19,7 @@ import {
   isClosed,
   listTimes,
   type QueuedCost,
+  type ReadPeriod,
   settle,
   type Time,
   writeOut,
@@ -26,8 +27,7 @@ import {
 import './tree.ts';
 
 /** Random items, as the service sends them and their members change them, are worked out a second time. */
-const COUNT = Number(process.env.SEEDS ?? 40);
-const FIRST = Number(process.env.FIRST_SEED ?? 0);
+const SEEDS = Array.from({ length: 40 }, (_, seed) => seed);
 
 const HOUR = 3_600_000;
 const HALF_HOUR = HOUR / 2;
@@ -56,9 +56,7 @@ afterAll(() => {
   holdClock();
 });
 
-const seeds = Array.from({ length: COUNT }, (_, index) => FIRST + index);
-
-test.each(seeds)('item %i', (seed) => {
+test.each(SEEDS)('item %i', (seed) => {
   const [zone, date] = PLACES[seed % PLACES.length]!;
   let now = Date.parse(date);
   vi.stubEnv('TZ', zone);
@@ -68,15 +66,16 @@ test.each(seeds)('item %i', (seed) => {
   const first = random.make();
   update(first);
   const item = tree.getItem(VAN)!;
+  // As a screen does that shows them.
+  item.addListener('BalanceChange', () => void item.getCostsPerPersonAsObject());
   const check = (plain: PlainItem, queued?: QueuedCost[]): void => {
     if (!plain.isMember) return;
     const expected = settle(plain, zone, now, queued);
     const results = readSums(item);
-    expect(results.hours).toEqual(clean(expected.hours));
-    expect(results.distances).toEqual(clean(expected.distances));
-    if (!plain.settings.hasCosts) return;
-    expect(results.costs).toEqual(clean(expected.costs));
-    expect(results.balances).toEqual(clean(expected.balances));
+    for (const name of ['hours', 'distances', 'costs', 'balances'] as const) {
+      const isShown = plain.settings.hasCosts || name === 'hours' || name === 'distances';
+      if (isShown) expect(comparable(results[name]), name).toEqual(comparable(expected[name]));
+    }
   };
   check(first);
   checkBookings(item, first, random, zone, now);
@@ -114,7 +113,7 @@ function queueCosts(item: PlainItem, random: RandomItems): QueuedCost[] {
     .slice(0, 3)
     .map((cost, index): QueuedCost => {
       const other = known[index];
-      const common = { ...cost, isSplitSent: true, interval: 0 };
+      const common = { ...cost, userCode: ME, isSplitSent: true, interval: 0 };
       if (!other) return { ...common, action: 'insert', costsCode: -1, costsIntervalCode: 0 };
       const { costsCode, costsIntervalCode } = other;
       return { ...common, action: random.pick('update', 'delete'), costsCode, costsIntervalCode };
@@ -123,29 +122,29 @@ function queueCosts(item: PlainItem, random: RandomItems): QueuedCost[] {
     const write = (time: number): string => formatDate(new Date(time), SERVER_FORMAT);
     const times = { valuta: write(valuta), modifyTime: write(modified) };
     const entry = { ...cost, ...times, split: JSON.stringify(split), itemCode: VAN, sorter: '', info: '' };
-    expect(offlineQueue.put({ ...entry, userCode: cost.userCode } as QueuedEntry)).toBe(true);
+    expect(offlineQueue.put(entry as QueuedEntry)).toBe(true);
   }
   return queued;
 }
 
 // ------------------------------------------------------------------------------------------------- reading results
 
-function readSums(item: Item): Record<'hours' | 'distances' | 'costs' | 'balances', unknown> {
-  return clean({
+function readSums(item: Item): ReturnType<typeof settle> {
+  return {
     hours: readPeriods(item.getBookingsPerPersonAsObject().periods, ({ bookings }) => bookings.map(nameBooking)),
     distances: readPeriods(item.getMovementPerPersonAsObject().periods, ({ movements }) => movements.map(nameTrip)),
     costs: item.getAllCosts().periods.map(({ from, object }) => ({
       from: from.getTime(),
-      costs: object.costs.map((cost) => [nameCost(cost), cost.data.splitExplaination?.split]),
+      entries: object.costs.map((cost) => [nameCost(cost), cost.data.splitExplaination?.split]),
     })),
     balances: readPeriods(item.getCostsPerPersonAsObject().periods, ({ costs }) => costs.map(nameCost)),
-  });
+  };
 }
 
 function readPeriods<P extends object>(
   periods: readonly { from: Date; to?: Date; object: P & { users: object } }[],
   nameEntries: (period: P) => string[],
-): unknown {
+): ReadPeriod[] {
   return periods.map(({ from, to, object }) => {
     const { bookings, movements, costs, users, ...all } = object as Record<string, unknown>;
     const rows = Object.entries(users as object).map(([userCode, { userCode: code, ...row }]) => {
@@ -165,9 +164,14 @@ function nameCost({ data }: CostsDetailsModel): string {
   return `${data.offlineId ? 'queued' : 'cost'} ${data.costsCode || data.costsIntervalCode}`;
 }
 
-/** Without sums that are 0. */
-function clean<T>(value: T): T {
-  return JSON.parse(JSON.stringify(value, (_name, part) => (part === 0 ? undefined : part)));
+/** Without sums that are 0. Sums of nothing begin when somebody asked for them first. */
+function comparable(periods: readonly ReadPeriod[]): unknown {
+  const [first, ...others] = periods;
+  const isEmpty = first?.entries.length === 0 && others.length === 0;
+  const json = JSON.stringify(isEmpty ? { ...first, from: undefined } : periods, (_, part) =>
+    part === 0 ? undefined : part,
+  );
+  return JSON.parse(json);
 }
 
 // ---------------------------------------------------------------------------------------------------- what is booked
@@ -200,9 +204,7 @@ function checkBookings(item: Item, plain: PlainItem, random: RandomItems, zone: 
     const end = new Date(now + hours * HOUR);
     const { price } = item.getPriceForDistance(metres, userCode);
     const prices = [price, item.getPriceForBooking(new Date(now), end, userCode).price];
-    findPrices(plain, metres, hours, userCode).forEach((expected, index) =>
-      expect(prices[index]).toBeCloseTo(expected),
-    );
+    expect(prices).toEqual(findPrices(plain, metres, hours, userCode));
   }
   if (plain.isMember) checkCalendar(item, plain, random, zone);
 }

@@ -128,13 +128,15 @@ export class RandomItems {
       this.makeMembers().map((user) => ({ ...user, isAccepted: true })),
     );
     const { bookings, movements, costs } = this.make(users);
+    // Whoever may see the others' names suddenly, or no longer, gets every list anew.
+    const settings = { ...this.makeSettings(), isAnonymized: item.settings.isAnonymized! };
     return {
       ...item,
       users,
       bookings: this.pick(item.bookings, bookings),
       movements: this.pick(item.movements, movements),
       costs: this.pick(item.costs, costs),
-      settings: this.pick(item.settings, this.makeSettings()),
+      settings: this.pick(item.settings, settings),
     };
   }
 

@@ -93,7 +93,14 @@ export function isClosed({ booking, index, to }: Time, now: number): boolean {
 
 // ------------------------------------------------------------------------------------------------------ periods
 
-type Sums = Record<string, unknown>;
+/** As the results are compared. */
+export interface ReadPeriod {
+  from: number;
+  to?: number;
+  entries: unknown[];
+  [sums: string]: unknown;
+}
+
 type Amounts = Record<string, number>;
 
 interface Period {
@@ -131,10 +138,10 @@ function addTo(period: Period, userCode: number | string, amounts: Amounts): voi
 }
 
 /** Every member has a row; in former periods those who haven't joined only have one if they had a part in them. */
-function finish(periods: Periods, item: PlainItem, now: number): Sums[] {
+function finish(periods: Periods, item: PlainItem, now: number): ReadPeriod[] {
   if (periods.list.length === 0) periods.open(now);
   return periods.list.map(({ from, to, entries, all, users }, index) => {
-    const rows: Sums = {};
+    const rows: Record<string, object> = {};
     for (const userCode of [...EVERYBODY, 0]) {
       const user = item.users.find((other) => other.userCode === userCode);
       const isNewest = index === periods.list.length - 1;
@@ -403,13 +410,18 @@ function sumCosts(item: PlainItem, costs: ReturnType<typeof listCosts>): Periods
 }
 
 /** Everything that the members of an item see of its sums. */
-export function settle(item: PlainItem, zone: string, now: number, queued: QueuedCost[] = []) {
+export function settle(
+  item: PlainItem,
+  zone: string,
+  now: number,
+  queued: QueuedCost[] = [],
+): Record<'hours' | 'distances' | 'costs' | 'balances', ReadPeriod[]> {
   const times = listTimes(item, zone, now);
   const costs = listCosts(item, times, now, queued);
   return {
     hours: finish(sumHours(times, now), item, now),
     distances: finish(sumDistances(item), item, now),
-    costs: costs.map(({ from, costs: list }) => ({ from, costs: list.map(({ name, shares }) => [name, shares]) })),
+    costs: costs.map(({ from, costs: list }) => ({ from, entries: list.map(({ name, shares }) => [name, shares]) })),
     balances: finish(sumCosts(item, costs), item, now),
   };
 }
@@ -417,7 +429,7 @@ export function settle(item: PlainItem, zone: string, now: number, queued: Queue
 // ------------------------------------------------------------------------------------------------- status and prices
 
 /** Whether the item can be taken now, which booking runs or comes next, and the text that says so. */
-export function findStatus({ settings, admin, isMember }: PlainItem, times: Time[], now: number) {
+export function findStatus({ settings, isMember }: PlainItem, times: Time[], now: number) {
   const isRunning = (time: Time): boolean => time.from <= now && time.to >= now && !isClosed(time, now);
   const coming = times.filter((time) => isRunning(time) || time.from > now);
   const [next] = coming;

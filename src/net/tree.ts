@@ -316,11 +316,16 @@ export class TreeStore extends Observable<TreeEvents> {
   fireEventInternal(event: TreeEventName, params: readonly unknown[]): void {
     if (this.storeIsInitializing) return;
     logDebug(`\n\nAppStore: Fire '${event}'\n`);
+    this.fireEvent(event, ...params);
+  }
+
+  /** A screen that can't follow a change must not keep the others from theirs. */
+  override fireEvent(name: TreeEventName, ...args: unknown[]): boolean {
     try {
-      this.fireEvent(event, ...params);
+      return super.fireEvent(name, ...args);
     } catch (error) {
-      // A screen that can't follow a change must not keep the others from theirs.
       throwLater(error);
+      return true;
     }
   }
 }

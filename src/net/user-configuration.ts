@@ -9,9 +9,14 @@ export function setUserConfiguration(userConfig: UserConfiguration): User {
   const { userCode, name, picture, objectDirty, superUser, mandant } = userConfig;
   Object.assign(App.config, { myUserCode: userCode, userConfig, superUser: Boolean(superUser) });
   StoreLocalStorage.setItem('vexa.com.app.uc', userCode);
-  const date = userConfig.formatDate ?? App.config.formatDateAuto;
-  const time = userConfig.formatTime ?? App.config.formatTimeAuto;
-  if (date && time) translateDateFormat(`${date}, ${time}`);
+  setDateFormats(userConfig);
   initMandant(mandant);
   return new User(userCode, name, picture, undefined, objectDirty);
+}
+
+/** Dates and times are written as the user wants it, or as the device does. */
+export function setDateFormats({ formatDate, formatTime }: UserConfiguration): void {
+  const date = formatDate ?? App.config.formatDateAuto;
+  const time = formatTime ?? App.config.formatTimeAuto;
+  if (date && time) translateDateFormat(`${date}, ${time}`);
 }

@@ -84,3 +84,29 @@ it('closes a message by its id, also while it waits', async () => {
   await pressOK();
   expect(shown()).toBe('three');
 });
+
+it('lights up what a message points at, and nothing for one that stands in the middle', async () => {
+  const screen = document.createElement('div');
+  const target = document.createElement('button');
+  target.textContent = 'Target';
+  document.body.append(screen, target);
+  const onScreen = { renderTo: screen };
+  queue.showMessages({
+    messages: [titled('one', { showByEl: target, ...onScreen }), titled('two', onScreen), titled('three')],
+    defaults: { highlight: 'box' },
+  });
+  await until(() => expect(shown()).toBe('one'));
+  const spotlight = (): Element | null => document.querySelector('.spotlight');
+  const isOn = (el: Element): boolean => {
+    const [hole, box] = [spotlight(), el].map((node) => node?.getBoundingClientRect());
+    return hole?.left === box?.left && hole?.width === box?.width;
+  };
+  await until(() => expect(isOn(target)).toBe(true));
+  target.style.marginLeft = '100px';
+  window.dispatchEvent(new Event('resize'));
+  await until(() => expect(isOn(target)).toBe(true));
+  await pressOK();
+  expect([shown(), spotlight()]).toEqual(['two', null]);
+  await pressOK();
+  await until(() => expect([shown(), screen.querySelector('.x-mask')]).toEqual(['three', null]));
+});

@@ -150,7 +150,7 @@ export class Menu {
   }
 }
 
-function askForLogout(): void {
+export function askForLogout(): void {
   alert({
     title: text('logout'),
     msg: text('app.menu.logout.alert.text'),

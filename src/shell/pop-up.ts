@@ -45,7 +45,7 @@ export function showPopUp(request: ViewRequest, view: ScreenClass, host: PopUpHo
   screen.addListener('destroy', () => host.onHide());
   const activate = (): void => {
     screen.viewActivated = true;
-    focusScreen(screen);
+    focusScreen(frame ?? screen);
     screen.fireEvent('activate', screen);
   };
   if (frame) {
@@ -86,6 +86,7 @@ function placeWindow(config: ScreenConfig): void {
   config.floating = true;
   config.fullscreen ??= !lookup('viewport').isTabletMode();
   if (config.fullscreen) {
+    Object.assign(config, { width: '100%', height: '100%' });
     config.keepsFocus ??= true;
     return;
   }

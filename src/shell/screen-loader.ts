@@ -11,13 +11,27 @@ import { text } from '../core/texts.ts';
 export class ScreenLoader {
   /** Ends the wait for a screen; a later request takes its place. */
   private stopWaiting = (): void => {};
+  /** The first top-level screen is still coming, and this is to be shown over it. */
+  private following?: () => void;
+  private isFirstComing = false;
 
   /** Runs `show` at once when the code is here, else when it has come and the user still is where he asked for it. */
   load(viewName: string, show: (view: ScreenClass) => void): void {
+    const viewport = lookup('viewport');
+    if (this.isFirstComing && !viewport.isSourceView(viewName)) {
+      this.following = () => this.load(viewName, show);
+      return;
+    }
     this.stopWaiting();
+    this.following = undefined;
     const view = getView(viewName);
-    if (view) show(view);
-    else this.fetch(viewName, show);
+    if (view) {
+      show(view);
+      return;
+    }
+    const shown = viewport.getActiveView()?.viewName ?? '';
+    this.fetch(viewName, show);
+    this.isFirstComing = viewport.isSourceView(viewName) && !viewport.menu.leadsTo(shown);
   }
 
   private async fetch(viewName: string, show: (view: ScreenClass) => void, isRetry = false): Promise<void> {
@@ -25,8 +39,14 @@ export class ScreenLoader {
     const view = await getScreen(viewName);
     if (!isWanted()) return;
     this.stopWaiting();
-    if (typeof view !== 'string') show(view);
-    else this.tell(view, isRetry, () => this.fetch(viewName, show, true));
+    if (typeof view === 'string') {
+      this.tell(view, isRetry, () => this.fetch(viewName, show, true));
+      return;
+    }
+    const { following } = this;
+    this.following = undefined;
+    show(view);
+    following?.();
   }
 
   /** Answers whether the user still waits on the same screen. */
@@ -38,6 +58,7 @@ export class ScreenLoader {
     this.stopWaiting = () => {
       if (isWaiting) unmask(viewport.el);
       isWaiting = false;
+      this.isFirstComing = false;
       clearTimeout(ring);
     };
     return () => {

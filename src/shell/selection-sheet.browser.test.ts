@@ -109,6 +109,7 @@ it('hands over one row of any kind, and nothing when it is closed in another way
   await accept();
   await accepted([expect.objectContaining({ text: 'Franc', value: 1 })], sheet);
 
+  await until(() => expect(sheet.isDestroyed).toBe(true));
   callback.mockReset();
   await chooseRows({ ...config, disabled: true });
   await tap('Franc');

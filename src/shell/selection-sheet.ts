@@ -1,3 +1,4 @@
+import '../toolkit/select-box.css';
 import './selection-sheet.css';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';

@@ -143,14 +143,13 @@ describe('a screen', () => {
     await sees('panelB');
   });
 
-  it('with unsaved input asks; "no" and no answer keep everything', async () => {
+  it('with unsaved input asks, and "no" keeps everything', async () => {
     show('panelA', forward);
     await activated('panelA');
     (getShown() as Screen).unsaved = true;
-    const { controllerInstructions } = { controllerInstructions: lookup('controllerInstructions') };
     getShown()?.onBackAction();
     await answer(1);
-    await until(() => expect(controllerInstructions.messageIsShowing).toBe(false));
+    await until(() => expect(lookup('controllerInstructions').messageIsShowing).toBe(false));
     expect(getShown()?.viewName).toBe('panelA');
     getShown()?.onBackAction();
     await answer(0);
@@ -231,7 +230,7 @@ describe('a top-level screen', () => {
 });
 
 describe('a failure', () => {
-  it.each([false, slide])('of a screen that can’t be built leaves the one before (transition: %o)', async (anim) => {
+  it.each<Anim | false>([false, slide])('of a screen that can’t be built leaves the one before (%o)', async (anim) => {
     show('panelA', forward);
     await activated('panelA');
     for (const _again of [1, 2]) {

@@ -18,7 +18,7 @@ import { MENU } from './menu-entries.ts';
 import { OptionSheet, type OptionSheetConfig } from './option-sheet.ts';
 import { showPopUp } from './pop-up.ts';
 import { ScreenLoader } from './screen-loader.ts';
-import type { ScreenConfig, ViewRequest } from './view-request.ts';
+import type { HistoryEntry, ScreenConfig, ViewRequest } from './view-request.ts';
 
 const SHEET_DELAY = 50;
 
@@ -66,9 +66,9 @@ export class ViewController extends Observable<ViewControllerEvents> {
       return;
     }
     this.endTransitions();
-    const { wait, history } = request;
+    const { wait } = request;
     if (wait) dispatch({ controller: 'controllerApp', action: 'showWait', wait });
-    if (history) this.pushHistory(history);
+    const entry = this.pushHistory(request.history);
     try {
       const screen = this.getView(request, view);
       this.initView(request);
@@ -76,7 +76,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
     } catch (error) {
       this.endWait(request);
       const isShown = request.viewObject && lookup('viewport').getActiveView() === request.viewObject;
-      if (history && !isShown) lookup('StoreViewHistory').drop(history);
+      if (entry && !isShown) lookup('StoreViewHistory').drop(entry);
       throw error;
     }
   }
@@ -91,10 +91,14 @@ export class ViewController extends Observable<ViewControllerEvents> {
     lookup('viewport').endTransitions();
   }
 
-  private pushHistory(history: NonNullable<ViewRequest['history']>): void {
-    const showsView = !history.fn && (!history.action || history.action === 'showView');
-    if (showsView) history.view ??= lookup('viewport').getActiveView()?.viewName;
-    lookup('StoreViewHistory').add(history);
+  /** An entry that shows a screen without naming one means the screen that is left. */
+  private pushHistory(history?: HistoryEntry): HistoryEntry | undefined {
+    if (!history) return undefined;
+    const showsView = !history.fn && (history.action ?? 'showView') === 'showView';
+    const shown = showsView ? lookup('viewport').getActiveView()?.viewName : undefined;
+    const entry = { ...history, view: history.view ?? shown };
+    lookup('StoreViewHistory').add(entry);
+    return entry;
   }
 
   // ------------------------------------------------------------------------------ making and keeping screens

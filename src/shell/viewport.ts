@@ -1,7 +1,9 @@
 import './viewport.css';
 import type { Anim } from '../base/animation.ts';
 import { CardPanel, type CardPanelEvents } from '../base/cards.ts';
-import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
+import { Component } from '../base/component.ts';
+import { openOverlays } from '../base/floating.ts';
+import { type Clickable, PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
@@ -52,6 +54,7 @@ export class Viewport extends CardPanel {
   readonly appContainer = AppContainer.create({ getBelow: () => this.getActiveItem()?.el });
   readonly menu = new Menu();
   private background?: Slideshow;
+  private visibleHeight = getVisibleHeight();
   private readonly dragBack = new DragBack(this.appContainer, (from) => this.appContainerDeactivate({ from }));
   private progressEl?: ProgressLoader;
 
@@ -63,6 +66,7 @@ export class Viewport extends CardPanel {
     this.addListener('cardswitch', () => this.cardSwitched());
     this.appContainer.addListener('cardswitch', () => this.cardSwitched());
     this.listen(window, 'resize', () => this.onResize());
+    for (const part of [window, visualViewport]) if (part) this.listen(part, 'resize', () => this.setViewportSize());
     this.showBackground(true);
   }
 
@@ -143,7 +147,7 @@ export class Viewport extends CardPanel {
     if (!screen) return;
     if (screen.list instanceof List) screen.list.getSelectionModel().deselectAll();
     for (const component of screen.descendants()) {
-      if ('removeClicked' in component) (component as Clickable).removeClicked(true);
+      if ('removeClicked' in component) (component as Component & Clickable).removeClicked(true);
     }
     screen.restoreActiveElement();
   }
@@ -181,11 +185,17 @@ export class Viewport extends CardPanel {
   }
 
   getViewportSize(): { width: number; height: number } {
-    return { width: this.body.offsetWidth, height: innerHeight };
+    return { width: this.body.offsetWidth, height: this.visibleHeight };
   }
 
-  /** Styles follow the window by themselves; whoever reckons with its height hears of it. */
-  setViewportSize(_force?: boolean): void {
+  /** Some keyboards lie over the page: the screens take the room that is left, so that nothing hides behind one. */
+  setViewportSize(force = false): void {
+    const height = getVisibleHeight();
+    if (height === this.visibleHeight && !force) return;
+    this.visibleHeight = height;
+    this.el.style.height = height < innerHeight ? `${height}px` : '';
+    // The browser has moved the page to show the field.
+    if (height < innerHeight) scrollTo(0, 0);
     this.fireEvent('resize');
   }
 
@@ -279,13 +289,19 @@ export class Viewport extends CardPanel {
   cleanViewport(): void {
     document.body.classList.remove('x-tabletmode-menuVisible');
     this.menu.destroyMenu();
+    for (const { component } of [...openOverlays()]) {
+      const floating = Component.of(component.el);
+      if (floating instanceof PanelLifecycle) floating.destroy();
+    }
     this.appContainerDeactivate();
     this.activeCode = 1;
   }
 }
 
-interface Clickable {
-  removeClicked(atOnce: boolean): void;
+/** What a keyboard leaves free; a page that is made larger with two fingers keeps its size. */
+function getVisibleHeight(): number {
+  if (!visualViewport || visualViewport.scale > 1) return innerHeight;
+  return Math.round(visualViewport.height);
 }
 
 /** Texts that have to be cut are measured here, off the page. */

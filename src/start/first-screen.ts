@@ -5,23 +5,39 @@ import { setActiveItemCode } from '../core/active-item.ts';
 import { App, type UserConfiguration } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { UniversalLinks } from '../core/links.ts';
-import { logDebug, logInfo } from '../core/log.ts';
+import { logDebug, logError, logInfo } from '../core/log.ts';
 import { fireMinutesTicker } from '../core/minutes-ticker.ts';
+import type { AppConfigAnswer } from '../core/protocol.ts';
 import { NotificationPlugin } from '../core/push.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
 import { URLHelper } from '../core/urls.ts';
 import { setUserConfiguration } from '../net/user-configuration.ts';
+import { setAppConfiguration } from './configuration.ts';
 import { loadEverydayScreens } from './screens.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
-    /** Opens the client for a user who has just logged in. */
-    startApp: { startApp(options: { anim?: Anim; newUser?: boolean }): void };
+    startApp: {
+      /** Opens the client for a user who has just logged in. */
+      startApp(options: { anim?: Anim; newUser?: boolean }): void;
+      /** Looks at the client as the user whose configuration the service has answered. */
+      initApp(answer: AppConfigAnswer): void;
+    };
   }
 }
 
 const VERSION_NEWS = 'vexa.com.app.versionNews';
+
+/** On its way while the service is asked, or while somebody types his password. */
+export async function loadForUsers(): Promise<void> {
+  try {
+    await import('./logged-in.ts');
+  } catch (error) {
+    // The home list is asked for again when it is shown.
+    logError('What logged-in users need could not be loaded', String(error));
+  }
+}
 
 /** Whether this version of the client runs here for the first time. */
 export function isNewVersion(): boolean {
@@ -36,9 +52,10 @@ function markVersionAsSeen(): void {
 }
 
 /** Chooses the first screen by who is there; later calls only take the configuration over. */
-export function initApp(answer?: { userConfig: UserConfiguration }): void {
+export function initApp({ config, userConfig }: Partial<AppConfigAnswer> = {}): void {
   logInfo('App.initApp(): Initialize App...');
-  if (answer) setUserConfiguration(answer.userConfig);
+  if (config) setAppConfiguration(config);
+  if (userConfig) setUserConfiguration(userConfig as UserConfiguration);
   registered('MapHelper')?.loadMaps();
   const { appStatus } = App.config;
   if (appStatus === 2) {
@@ -49,6 +66,7 @@ export function initApp(answer?: { userConfig: UserConfiguration }): void {
   App.config.firstScreenChosen = true;
   const viewport = lookup('viewport');
   viewport.disableMenuTrigger();
+  loadForUsers();
   if (!appStatus) showFirst('panelWebWelcome');
   else if (appStatus === 1) showConfirmation();
   else {
@@ -151,4 +169,9 @@ function showHome(anim?: Anim): void {
   });
 }
 
-register('startApp', { startApp });
+register('startApp', {
+  startApp: (options) => {
+    loadForUsers().then(() => startApp(options));
+  },
+  initApp,
+});

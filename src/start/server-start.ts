@@ -1,12 +1,12 @@
 import { now } from '../base/clock.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
-import { App, page, type UserConfiguration } from '../core/app.ts';
+import { App, page } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { loadLang, setAppLanguage } from '../core/language.ts';
 import { UniversalLinks } from '../core/links.ts';
 import { getStartOptions } from '../core/local-config.ts';
-import { logInfo } from '../core/log.ts';
+import { logError, logInfo } from '../core/log.ts';
 import { getDevice } from '../core/platform.ts';
 import type { AppConfigAnswer } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
@@ -14,7 +14,7 @@ import { AppRes, textMarkup } from '../core/texts.ts';
 import { URLHelper } from '../core/urls.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import { setAppConfiguration } from './configuration.ts';
-import { initApp, isNewVersion } from './first-screen.ts';
+import { initApp, isNewVersion, loadForUsers } from './first-screen.ts';
 import { guardPageLeaving } from './leave-page.ts';
 import { endWaitForService, waitForService } from './wait-for-service.ts';
 
@@ -63,6 +63,7 @@ export function initServer(params: object = {}): void {
   }
   App.config.resuming = now();
   App.fireEvent('initializeServer');
+  if (App.config.appStatus >= 2) loadForUsers();
   const retry = (): void => initServer(params);
   patience.delay(PATIENCE, () => waitForService({ isSilent: true, isWaiting: true, retry }));
   const { serverVersion, clientVersion, appStatus, aid, uid, authenticateBy, deviceType } = App.config;
@@ -88,8 +89,8 @@ export function initServer(params: object = {}): void {
     callbackOnAnswer: () => patience.cancel(),
     callbackFunction: (answer) => {
       patience.cancel();
-      if (answer.success) takeConfiguration(answer);
-      else onFailure(answer, retry);
+      if (!answer.success) onFailure(answer, retry);
+      else takeConfiguration(answer).catch((error) => onBrokenStart(error, retry));
     },
   });
 }
@@ -103,7 +104,7 @@ function endStart(success: boolean): void {
 function onFailure({ noAnswer }: ClientAnswer, retry: () => void): void {
   endStart(false);
   if (noAnswer || App.config.appStatus < 2) {
-    if (!App.config.firstScreenChosen) waitForService({ isSilent: noAnswer === true, retry });
+    waitForService({ isSilent: noAnswer === true, retry });
     return;
   }
   if (App.config.autoLoginExternal) forgetLogInOfPage();
@@ -116,6 +117,12 @@ function onFailure({ noAnswer }: ClientAnswer, retry: () => void): void {
   });
 }
 
+function onBrokenStart(error: unknown, retry: () => void): void {
+  logError('The start has failed', error);
+  endStart(false);
+  waitForService({ isSilent: false, retry });
+}
+
 /** A reload must not try it again: it would end the log-in that came after it. */
 function forgetLogInOfPage(): void {
   App.config.autoLoginExternal = false;
@@ -124,8 +131,8 @@ function forgetLogInOfPage(): void {
   history.replaceState(null, '', address);
 }
 
-function takeConfiguration(answer: AppConfigAnswer): void {
-  const { config, newVersion, aid, sync, userConfig } = answer;
+async function takeConfiguration(answer: AppConfigAnswer): Promise<void> {
+  const { config, newVersion, aid, sync } = answer;
   endWaitForService();
   if (config?.lang) setAppLanguage(config.lang);
   if (config) setAppConfiguration(config);
@@ -138,8 +145,9 @@ function takeConfiguration(answer: AppConfigAnswer): void {
   }
   if (aid && App.config.autoLoginExternal) StoreLocalStorage.setItem('vexa.com.app.aid', aid);
   if (aid) dispatch({ controller: 'controllerOfflineStore', action: 'initStore', data: answer });
+  if (App.config.appStatus >= 2) await loadForUsers();
   lookup('TreeStore').initTree(sync, () => {
-    initApp(userConfig && { userConfig: userConfig as UserConfiguration });
+    initApp();
     registered('controllerItemTracking')?.resumTracking();
     lookup('StoreViewHistory').refreshItemObjects();
     endStart(true);

@@ -22,12 +22,14 @@ interface Failure {
  * connection is back or when he wants it.
  */
 export function waitForService({ isSilent, isWaiting, retry }: Failure): void {
+  const screen = getStartScreen();
+  if (!screen) return;
   const retryNow = (): void => {
     endWaitForService();
     dispatch({ controller: 'controllerApp', action: 'cancelRequest', url: 'bin/appConfig' });
     retry();
   };
-  getStartScreen()?.setNotice({
+  screen.setNotice({
     title: isSilent
       ? text('offline.title', undefined, 'Missing internet connection')
       : text('general.server.error.title', undefined, 'Sorry'),

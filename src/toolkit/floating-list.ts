@@ -1,3 +1,4 @@
+import './select-box.css';
 import type { AnyRecord } from '../base/record.ts';
 import { FloatingPanel } from './floating-panel.ts';
 import { List } from './list.ts';

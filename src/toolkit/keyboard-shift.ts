@@ -1,7 +1,7 @@
 import type { Component } from '../base/component.ts';
-import { BasePanel } from '../base/panel.ts';
 import type { Scroller } from '../base/scroller.ts';
 import { device } from '../core/device/device.ts';
+import { findScroller } from './find-scroller.ts';
 
 /**
  * Keeps a focused field where it can be seen: above the keyboard, and below a heading that stays at the top. The
@@ -24,13 +24,6 @@ export function keepAboveKeyboard(field: Component): () => void {
     scroller.el.style.paddingBottom = '';
     scroller.updateBoundary();
   };
-}
-
-function findScroller(field: Component): Scroller | undefined {
-  for (let owner = field.owner; owner; owner = owner.owner) {
-    if (owner instanceof BasePanel && owner.scroller?.container.contains(field.el)) return owner.scroller;
-  }
-  return undefined;
 }
 
 /** Where the keyboard begins, or the page ends. */

@@ -41,8 +41,11 @@ interface Block {
   headerTops: number[];
 }
 
-/** An even number, so that rows of two colours alternate across blocks. */
-const BLOCK_SIZE = 12;
+/**
+ * Few rows, so that drawing the next ones fits into a frame. An even number, so that rows of two colours alternate
+ * across blocks.
+ */
+const BLOCK_SIZE = 4;
 
 /**
  * The rows of a list in the page. They stand in blocks; of a long list only the blocks near the visible part are

@@ -56,15 +56,15 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
     return { name: 'more', text: text('more'), icon, cls: 'ux-list-button-more' };
   }
 
-  /** Puts the buttons into a row that has just been drawn. */
-  drawButtons(row: HTMLElement, { data }: R): void {
-    const buttons: SwipeButton[] | undefined = data.swipeButtonsRight;
-    if (!buttons?.length) return;
-    const wrapper = document.createElement('div');
-    wrapper.className = 'ux-standard-list-button-wrapper';
-    wrapper.append(...buttons.map(drawButton));
-    row.querySelector('.x-list-item-body')?.append(wrapper);
-    row.setAttribute('aria-expanded', 'false');
+  /** Tells of a row that has just been drawn whether there are buttons behind it. */
+  describe(row: HTMLElement, { data }: R): void {
+    if (!data.swipeButtonsRight?.length) return;
+    row.ariaExpanded = 'false';
+    const indicator = row.querySelector<HTMLElement>('.ux-list-button-swipeIndicator');
+    if (!indicator) return;
+    indicator.ariaLabel = text('more');
+    // By keyboard, the arrow keys do the same.
+    indicator.tabIndex = -1;
   }
 
   // ------------------------------------------------------------------------------------------------ the finger
@@ -80,7 +80,7 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
     if (!swiped || (!this.swipeEl && event.direction === 'right')) return;
     this.list.scroller.disable();
     const opened = this.swipeEl ? getWidth(swiped) : 0;
-    this.swipeEl = swiped;
+    this.setSwipeEl(swiped);
     this.drag = { swiped, from: event.pageX + opened };
     swiped.row.classList.add('x-swiping');
   }
@@ -109,8 +109,14 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
   private find(record?: R): SwipedRow<R> | undefined {
     const row = record && this.list.getNode(record);
     const content = row?.querySelector<HTMLElement>('.ux-standard-list-item-wrapper');
-    const buttons = row?.querySelector<HTMLElement>('.ux-standard-list-button-wrapper');
+    const buttons = row && getButtons(row, record.data.swipeButtonsRight);
     return record && row && content && buttons ? { record, row, content, buttons } : undefined;
+  }
+
+  /** What stands over the rows makes room for the buttons. */
+  private setSwipeEl(swipeEl?: SwipedRow<R>): void {
+    this.swipeEl = swipeEl;
+    this.list.el.classList.toggle('x-list-swiped', swipeEl !== undefined);
   }
 
   /** Opens the buttons of a record; those of the open row are closed. */
@@ -119,7 +125,7 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
     if (!record) return;
     this.hideSwipeEl();
     if (open?.record === record) return;
-    this.swipeEl = this.find(record);
+    this.setSwipeEl(this.find(record));
     this.showSwipeEl(duration);
   }
 
@@ -135,7 +141,7 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
   hideSwipeEl(): void {
     const { swipeEl } = this;
     if (!swipeEl) return;
-    this.swipeEl = undefined;
+    this.setSwipeEl();
     const { row } = swipeEl;
     row.classList.remove('x-swiping', 'swiped');
     row.setAttribute('aria-expanded', 'false');
@@ -175,6 +181,19 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
       config: { elements, cancel: true, hideOnMaskTap: true },
     });
   }
+}
+
+/** The buttons of a row are made when they are wanted for the first time: most rows are never swiped. */
+function getButtons(row: HTMLElement, buttons: SwipeButton[] = []): HTMLElement | undefined {
+  const drawn = row.querySelector<HTMLElement>('.ux-standard-list-button-wrapper');
+  if (drawn || buttons.length === 0) return drawn ?? undefined;
+  const wrapper = document.createElement('div');
+  wrapper.className = 'ux-standard-list-button-wrapper';
+  wrapper.append(...buttons.map(drawButton));
+  row.querySelector('.x-list-item-body')?.append(wrapper);
+  // Now that it is there without any width, it can grow.
+  wrapper.getBoundingClientRect();
+  return wrapper;
 }
 
 function drawButton({ name, text, icon, style, cls }: SwipeButton): HTMLElement {

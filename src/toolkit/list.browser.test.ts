@@ -196,6 +196,7 @@ describe('buttons behind a row', () => {
     { width: 375, names: ['delete'], result: ['delete'] },
   ])('are $result of $names in a list $width px wide', ({ width, names, result }) => {
     list = showList([{ name: 'A', swipeConfig: buttons(...names) }], { width });
+    list.doSwipe(list.store.getAt(0));
     expect(drawn()).toEqual(result);
   });
 

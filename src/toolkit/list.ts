@@ -119,7 +119,7 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
   }
 
   protected override onRowsDrawn(rows: readonly HTMLElement[]): void {
-    for (const row of rows) this.swipeList.drawButtons(row, this.getRecord(row) as R);
+    for (const row of rows) this.swipeList.describe(row, this.getRecord(row) as R);
     super.onRowsDrawn(rows);
   }
 

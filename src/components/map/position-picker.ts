@@ -5,6 +5,7 @@ import { App } from '../../core/app.ts';
 import { text } from '../../core/texts.ts';
 import type { Item } from '../../model/item.ts';
 import { Position } from '../../model/location.ts';
+import { findScroller } from '../../toolkit/find-scroller.ts';
 import { TextFieldOption } from '../../toolkit/option-row.ts';
 import { Panel } from '../../toolkit/panel.ts';
 import { SelectField } from '../../toolkit/select-field.ts';
@@ -268,11 +269,7 @@ export class PositionPicker extends Panel {
   private keepInPlace(slider: Slider, change: () => void): void {
     const { top } = slider.el.getBoundingClientRect();
     change();
-    let around = this.owner;
-    while (around && !(around instanceof Panel && around.scroller)) around = around.owner;
-    if (!(around instanceof Panel)) return;
-    around.scroller?.updateBoundary();
-    around.scroller?.scrollBy({ y: slider.el.getBoundingClientRect().top - top });
+    findScroller(this)?.scrollBy({ y: slider.el.getBoundingClientRect().top - top });
   }
 
   // --------------------------------------------------------------------------------------------------- the map's picture

@@ -35,7 +35,7 @@ export class ViewSheetPictureSelection extends Sheet {
   override initComponentContent(): void {
     if (this.componentContentInitialized) return;
     sendEventTracking({ page: 'sheetPictureSelection' });
-    const { pictures, title = text('pictures'), limit, disabled } = this.viewConfig;
+    const { pictures, title, limit, disabled } = this.viewConfig;
     const carousel = PicCarousel.create({ pictures, maxPictures: limit ?? MOST_PICTURES, readOnly: disabled === true });
     const add = (): void => carousel.choosePicture();
     this.addButton = createBarButton('buttonPlus.png', text('item.edit.addPhoto'), add);
@@ -43,7 +43,7 @@ export class ViewSheetPictureSelection extends Sheet {
       Toolbar.create({
         left: [createBackButton(() => this.hide())],
         right: [this.addButton],
-        titleBottom: title,
+        titleBottom: title || text('pictures'),
       }),
     );
     this.carousel = carousel;

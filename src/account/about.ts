@@ -1,0 +1,96 @@
+import './settings.css';
+import './about.css';
+import { Component } from '../base/component.ts';
+import { markup } from '../base/markup.ts';
+import { dispatch, registered } from '../base/registry.ts';
+import { hasView, registerView } from '../base/views.ts';
+import { App } from '../core/app.ts';
+import { buildSettings } from '../core/build-settings.ts';
+import { device } from '../core/device/device.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import { Panel } from '../toolkit/panel.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    /** Rows that share a link. */
+    FormSharing: { getSharingFieldSet(screen: Panel, options: { targetURL: string; title: string }): FieldSet };
+  }
+}
+
+const HELP = 'search?type=cat&search=Funktionen&p=1';
+
+/** The application itself: help, news, a way to its makers, and to friends. */
+export class ViewAbout extends Panel {
+  override cls = 'settingsPage';
+  override scroll = 'vertical' as const;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addDocked(Toolbar.create({ left: [createBackButton(() => this.onBackAction())] }));
+    sendEventTracking({ page: 'about' });
+  }
+
+  override initComponentContent(): void {
+    const isBusiness = Number(App.config.userConfig?.business) === 1;
+    this.add(createHeader(isBusiness), FieldSet.create({ items: this.createRows() }));
+    if (!isBusiness && !MandantConfig.getConfigValue('isIsolated')) {
+      const options = { targetURL: text('promo.korvalta.url'), title: text('promo.korvalta.share') };
+      const sharing = registered('FormSharing')?.getSharingFieldSet(this, options);
+      if (sharing) this.add(sharing);
+    }
+    super.initComponentContent();
+  }
+
+  private createRows(): TextFieldOption[] {
+    const { publicWebAddress } = buildSettings;
+    const rows = [this.createRow('itemFormChangelog', 'about.changelog', 'panelChangelog')];
+    if (publicWebAddress) {
+      rows.unshift(
+        TextFieldOption.create({
+          label: text('help'),
+          hasNarrow: true,
+          autoRemoveClick: true,
+          handler: () => device.openAddress(new URL(HELP, publicWebAddress).href),
+        }),
+      );
+    }
+    if (hasView('panelFeedback')) rows.push(this.createRow('itemFormFeedback', 'feedback', 'panelFeedback'));
+    return rows;
+  }
+
+  private createRow(id: string, label: string, view: string): TextFieldOption {
+    return TextFieldOption.create({
+      id,
+      label: text(label),
+      hasNarrow: true,
+      handler: () => {
+        this.setActiveElement(id);
+        dispatch({
+          controller: 'controllerViews',
+          action: 'showView',
+          view,
+          anim: { type: 'slide', direction: 'left' },
+          showRendered: view !== 'panelChangelog',
+          history: { view: 'panelAbout', config: { viewConfig: this.viewConfig } },
+        });
+      },
+    });
+  }
+}
+
+function createHeader(isBusiness: boolean): Component {
+  const name = getImageUrl(isBusiness ? 'web_kvb.png' : 'web_korvalta_name_left.png');
+  return Component.create({
+    cls: 'aboutHeader',
+    html: markup`<img class="appIcon" src="${getImageUrl('iconApp.png')}" alt=""><img class="appName" src="${name}" alt="${text('app.name')}">`,
+  });
+}
+
+registerView('panelAbout', ViewAbout);

@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import './profile-controller.ts';
+import './settings.ts';
+import { Component } from '../base/component.ts';
+import { registerFake } from '../base/registry-fake.ts';
+import { until } from '../base/until.ts';
+import { App, type UserConfiguration } from '../core/app.ts';
+import { AppCodes } from '../core/codes.ts';
+import { AppRes } from '../core/texts.ts';
+import type { Picker } from '../toolkit/picker.ts';
+import { SelectField } from '../toolkit/select-field.ts';
+import type { ViewProfile } from './settings.ts';
+import { client, endClient, open, startClient } from './test-client.ts';
+
+const showNotice = vi.fn();
+let screen: ViewProfile;
+let user: UserConfiguration;
+
+beforeEach(() => {
+  startClient();
+  showNotice.mockClear();
+  registerFake('menuToolbar', { create: () => Component.create() });
+  AppCodes.setLanguageCodes([1, 2]);
+  registerFake('controllerInAppNotification', { showMessages: showNotice, addListener: () => () => {} });
+  user = {
+    userCode: 7,
+    name: 'Mia',
+    picture: null,
+    email: 'mia@example.org',
+    inAppNotification: 0,
+    formatTime: 'h:mm a',
+  };
+  Object.assign(App.config, { appStatus: 2, userConfig: user, formatDateAuto: 'd.M.yy', formatTimeAuto: 'HH:mm' });
+  screen = open('panelProfile');
+});
+afterEach(endClient);
+
+const field = (label: string): SelectField =>
+  [...screen.descendants()].find((item) => item instanceof SelectField && item.label === label) as SelectField;
+
+/** As the wheel does. */
+function choose(label: string, value: unknown): void {
+  const select = field(label);
+  const picker: Picker = select.getPicker();
+  picker.fireEvent('change', picker, { value });
+}
+
+test('a format holds at once and is sent once', () => {
+  choose('Date format', 'M/d/yy');
+  choose('Date format', 'M/d/yy');
+  expect([App.config.formatDate, App.config.formatTime]).toEqual(['m/d/Y', 'g:i a']);
+  choose('Date format', '');
+  expect([App.config.formatDate, user.formatDate]).toEqual(['d.m.Y', undefined]);
+  expect(client.requests).toMatchObject([
+    { config: 'formatDate', value: 'M/d/yy' },
+    { config: 'formatDate', value: undefined },
+  ]);
+});
+
+test('whoever switches notices on sees one', () => {
+  const toggle = screen.el.querySelector<HTMLInputElement>('[aria-label="Notices in the app"]');
+  toggle?.click();
+  expect(user.inAppNotification).toBe(1);
+  toggle?.click();
+  expect(showNotice).toHaveBeenCalledOnce();
+  expect(client.requests.map(({ value }) => value)).toEqual([1, 0]);
+});
+
+test('a language that does not come leaves everything as it was', async () => {
+  client.answers.changeLang = { success: false };
+  choose('Language', 2);
+  await until(() => expect(client.messages).toEqual(['Sorry']));
+  expect([field('Language').getValue(), AppRes.langCode]).toEqual([1, 1]);
+});

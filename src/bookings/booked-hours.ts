@@ -1,0 +1,240 @@
+import './booked-hours.css';
+import type { Button } from '../base/button.ts';
+import { type Code, sameCode } from '../base/code.ts';
+import { Component } from '../base/component.ts';
+import { Container } from '../base/container.ts';
+import { makeTappable } from '../base/gestures.ts';
+import { type Markup, markup } from '../base/markup.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { HeaderElement } from '../components/header-element.ts';
+import { InlineInfo } from '../components/inline-info.ts';
+import { App } from '../core/app.ts';
+import { formatDate } from '../core/dates.ts';
+import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import type { ModelShares } from '../model/booking.ts';
+import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
+import { List } from '../toolkit/list.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { BookingScreen } from './booking-screen.ts';
+import { type CalendarRow, drawCalendarRow } from './calendar-row.ts';
+import { calendarStore } from './calendar-store.ts';
+import { isFreeTime } from './free-time.ts';
+import {
+  type BookedPeriodSums,
+  type BookingsModel,
+  createArchiveRows,
+  createMemberRows,
+  type HoursRow,
+  StoreBookings,
+} from './hours-rows.ts';
+
+const HOUR = 3_600_000;
+
+/** What comes next on an item's calendar, and how long each member has used it: now, or in a closed period. */
+export class ViewItemBookings extends BookingScreen {
+  override layout = 'fit' as const;
+  declare list: List<BookingsModel>;
+  declare viewConfig: BookingScreen['viewConfig'] & {
+    dataPerPerson?: BookedPeriodSums;
+    fromPeriod?: Date;
+    toPeriod?: Date;
+  };
+  private readonly store = StoreBookings.create();
+  private addButton!: Button;
+  private header?: Container;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.onAddAction());
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.onBackAction())],
+        right: [this.addButton],
+        titleTop: this.getItem().name,
+        titleBottom: text('item.edit.bookings'),
+      }),
+    );
+    sendEventTracking({ page: 'itemBookings' });
+  }
+
+  override initComponentContent(): void {
+    const { dataPerPerson } = this.viewConfig;
+    if (!dataPerPerson) this.header = Container.create({ cls: 'nextBookings ux-standard-list' });
+    this.list = List.create<List<BookingsModel>>({
+      store: this.store,
+      grouped: true,
+      cls: 'ux-list ux-standard-list bookedHours',
+      itemTpl: drawRow,
+      topElement: this.header ?? this.createArchiveHeader(),
+    });
+    this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
+    this.add(this.list);
+    this.refreshList();
+    super.initComponentContent();
+  }
+
+  private createArchiveHeader(): Component {
+    const { fromPeriod, toPeriod } = this.viewConfig;
+    const write = (date?: Date): string => (date ? formatDate(date, App.config.formatDate) : '');
+    return HeaderElement.create({
+      title: text('archived'),
+      info: `${text('from')} ${write(fromPeriod)} ${text('to').toLowerCase()} ${write(toPeriod)}`,
+    });
+  }
+
+  // ------------------------------------------------------------------------------------------------- what it shows
+
+  refreshList(): void {
+    if (this.isGone || !this.list) return;
+    const item = this.getItem();
+    const sums = item.getBookingsPerPersonAsObject();
+    const { dataPerPerson } = this.viewConfig;
+    const period = dataPerPerson ?? sums.getNewest();
+    const members = createMemberRows(period, item.isAnonymized() ? App.config.myUserCode : undefined);
+    this.store.groupString = writeHours(period.totalAllUsers);
+    this.refreshHeader();
+    this.store.loadRecords(dataPerPerson ? members : [...members, ...createArchiveRows(sums)]);
+  }
+
+  protected override onBookingsChanged(): void {
+    this.refreshList();
+  }
+
+  override onMinutesTicker(): void {
+    if (!this.isGone) this.refreshHeader();
+  }
+
+  refreshHeader(): void {
+    if (!this.header) return;
+    this.header.removeAll();
+    const rows = this.getFirstBookings().map((booking) => {
+      const row = { ...booking.data, info: '', forceFullDate: true };
+      return this.createHeaderRow(row, () => this.openFirstBooking(booking));
+    });
+    const link = { fromText: text('item.booking.future.bookings'), fromImage: getImageUrl('Button_1_small.png') };
+    this.header.add(
+      ...rows,
+      this.createHeaderRow(link, () => this.showFutureShares(), 'actionLink'),
+    );
+  }
+
+  private createHeaderRow(data: CalendarRow, open: () => void, cls = ''): Component {
+    const row = Component.create({ cls: `x-list-item ${cls}`, html: drawCalendarRow(data) });
+    makeTappable(row.el);
+    row.listen(row.el, 'singletap', (event) => {
+      event.stopEvent();
+      open();
+    });
+    return row;
+  }
+
+  /** The booking that runs or comes next, and the first free time; or the free time now, and what comes then. */
+  private getFirstBookings(): ModelShares[] {
+    calendarStore.initStore(this.getItem().itemCode);
+    const [first, ...others] = calendarStore.records;
+    if (!first) return [];
+    const second = isFreeTime(first.data) ? others[0] : others.find(({ data }) => isFreeTime(data));
+    return second ? [first, second] : [first];
+  }
+
+  // ---------------------------------------------------------------------------------------------------------- taps
+
+  private onItemtapAction(index: number): void {
+    const row = this.store.getAt(index)?.data;
+    if (!row) return;
+    this.setActiveElement(index, '', this.list.scroller);
+    if (row.kind === 'archive') {
+      this.showView('panelItemBookingsSub', { dataPerPerson: row.period, fromPeriod: row.from, toPeriod: row.to });
+    } else {
+      this.showView('panelItemBookingsDetails', { data: row, fromPeriod: this.viewConfig.fromPeriod });
+    }
+  }
+
+  private onAddAction(): void {
+    if (!this.canBook()) return;
+    this.setActiveElement(null, '', this.list.scroller);
+    lookup('StoreViewHistory').add(this.getHistory());
+    dispatch({
+      controller: 'controllerCalendarForm',
+      action: 'showNewDateTimePicker',
+      itemCode: this.getItem().itemCode,
+    });
+  }
+
+  private openFirstBooking(booking: ModelShares): void {
+    if (isFreeTime(booking.data) && !this.canBook()) return;
+    this.viewConfig.activeElement = undefined;
+    const { fromDate, toDate } = booking.data;
+    this.openBooking(booking.copy({ toDate: toDate ?? new Date(Number(fromDate) + HOUR) }));
+  }
+
+  private showFutureShares(): void {
+    this.viewConfig.activeElement = undefined;
+    this.showView('panelShare');
+  }
+
+  // ---------------------------------------------------------------------------------------------------------- hints
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    const hint = (title: string, key: string, showByEl?: MessageTarget): InstructionMessage => ({
+      instructionKey: key,
+      title: { text: textMarkup(title) },
+      text: textMarkup(key),
+      showByEl,
+    });
+    const at = (selector: string): MessageTarget => ({
+      fn: () => this.el.querySelector<HTMLElement>(selector),
+      highlight: 'box',
+    });
+    const bookings = 'app.demo.viewShares1.title';
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      defaults: { highlight: 'mask', ui: 'confirm' },
+      messages: [
+        hint(bookings, 'app.demo.viewShares1.msg'),
+        hint(bookings, 'item.booking.info', at('.calListItemFree')),
+        hint(bookings, 'item.booking.future.info', at('.actionLink')),
+        hint(bookings, 'item.booking.myBookings.info', at('.activeItem')),
+        hint('archived', 'item.archived.info', at('.archivedItem')),
+        hint('app.demo.viewShares2.title', 'app.demo.viewShares2.msg', this.addButton),
+      ],
+    });
+  }
+}
+
+function writeHours(hours: number): string {
+  return text('date.hour.short', [formatMoney(hours, 2, '.', ',')]);
+}
+
+function drawRow(row: HoursRow): Markup {
+  if (row.kind === 'archive') {
+    const { bookings, totalAllUsers, totalAllUsersCosts } = row.period;
+    const count = bookings.length === 1 ? 'booking.count.single' : 'booking.count.multi';
+    return drawLines('archivedItem', text(count, [bookings.length]), totalAllUsers, totalAllUsersCosts);
+  }
+  const user = lookup('TreeStore').getUser(row.userCode as Code);
+  const name = sameCode(row.userCode, App.config.myUserCode) ? text('you') : (user?.name ?? '');
+  const image = user?.getPicture() ?? getImageUrl('individual.png');
+  const picture = markup`<div class="ux-standard-list-picture user"><img src="${image}" alt="" loading="lazy"></div>`;
+  return drawLines('activeItem', name, row.total, row.totalCosts, picture);
+}
+
+function drawLines(cls: string, title: string, hours: number, costs: number, picture?: Markup): Markup {
+  const price = costs !== 0 && InlineInfo.getMarkup({ type: 'money', value: costs });
+  return markup`<div class="ux-standard-list-item-wrapper ${cls}">${picture}
+    <div class="ux-standard-list-content">
+      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
+        <div class="ux-standard-list-value">${writeHours(hours)}</div></div>
+      ${price && markup`<div class="ux-standard-list-line">${price}</div>`}
+    </div><div class="option_narrow"></div></div>`;
+}
+
+registerView('panelItemBookings', ViewItemBookings);
+registerView('panelItemBookingsSub', ViewItemBookings);

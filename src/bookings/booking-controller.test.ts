@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { holdClock } from '../base/clock.ts';
+import { lookup } from '../base/registry.ts';
+import { registerFake } from '../base/registry-fake.ts';
+import { App } from '../core/app.ts';
+import { ModelShares } from '../model/booking.ts';
+import './booking-controller.ts';
+import type { SaveBookingOptions } from './booking-controller.ts';
+import { getInstantHours } from './instant-booking.ts';
+
+interface Sent {
+  action: string;
+  itemCode: unknown;
+  data: string;
+  insertId?: string;
+}
+
+let sent: Sent[];
+
+beforeEach(() => {
+  holdClock(new Date('2024-06-15T14:37:52'));
+  Object.assign(App.config, { appStatus: 2, myUserCode: 7 });
+  sent = [];
+  registerFake('TreeStore', {
+    synchronize: ({ params, callbackFunction }) => {
+      sent.push(params as unknown as Sent);
+      callbackFunction?.({ success: true }, undefined, {});
+    },
+  });
+});
+afterEach(() => holdClock());
+
+function book(data: object = {}): ModelShares {
+  return new ModelShares({ userCode: 7, fromDate: '2024-06-15 10:00', toDate: '2024-06-15 18:00', ...data });
+}
+
+const occurrence = { shareCode: 3, interval: 11, isGhost: true };
+
+test.each<[string, SaveBookingOptions['params'], string, object]>([
+  ['a new one', { itemCode: 5, activeShare: book(), mode: 'save' }, 'insert', { 5: [{ shareCode: -1 }] }],
+  [
+    'one for several items',
+    { itemCode: [5, 6], activeShare: book(), mode: 'save' },
+    'insert',
+    { 5: [{ split: ['7'] }], 6: [{ split: ['7'] }] },
+  ],
+  ['several', { itemCode: 5, activeShare: [book(), book()], mode: 'save' }, 'insert', { 5: [{}, {}] }],
+  [
+    'a change of one time of a series and all later ones',
+    { itemCode: 5, activeShare: book(occurrence), mode: 'save', internalMode: 11 },
+    'update',
+    { 5: [{ shareCode: 3, changeMode: 11, interval: 11 }] },
+  ],
+  [
+    'one time of a series goes',
+    { itemCode: 5, activeShare: book(occurrence), mode: 'delete', internalMode: 2 },
+    'delete',
+    { 5: [{ shareCode: 3, deleteMode: 2, fromDate: '2024-06-15 10:00' }] },
+  ],
+  [
+    'the use ends',
+    { itemCode: 5, activeShare: book({ shareCode: 3 }), mode: 'endBooking' },
+    'endBooking',
+    { 5: [{ shareCode: 3, toDate: '2024-06-15 14:37' }] },
+  ],
+])('sends bookings: %s', (_, params, action, expected) => {
+  let isDone = false;
+  lookup('controllerCalendarForm').saveBooking({ params, callback: ({ success }) => (isDone = success) });
+  const [request] = sent as [Sent];
+  expect(isDone).toBe(true);
+  expect(request.action).toBe(action);
+  expect(request.itemCode).toEqual(params.itemCode);
+  expect(JSON.parse(request.data)).toMatchObject(expected);
+  expect(Boolean(request.insertId)).toBe(action === 'insert');
+});
+
+test.each([
+  [undefined, [8, 24]],
+  [-1, []],
+  [1.05, []],
+  [1.2, [1]],
+  [3.5, [3]],
+  [9, [8]],
+  [30, [8, 24]],
+])('with the next booking in %s hours, the item can be booked at once for %j', (hours, expected) => {
+  const next =
+    hours === undefined ? undefined : { fromDate: new Date(Date.parse('2024-06-15T14:37:52') + hours * 3.6e6) };
+  expect(getInstantHours(next)).toEqual(expected);
+});

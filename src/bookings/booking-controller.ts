@@ -1,0 +1,230 @@
+import { now, today } from '../base/clock.ts';
+import { type Code, sameCode } from '../base/code.ts';
+import { Component } from '../base/component.ts';
+import { openOverlays } from '../base/floating.ts';
+import { dispatch, lookup, register } from '../base/registry.ts';
+import { BaseSheet } from '../base/sheet.ts';
+import { App } from '../core/app.ts';
+import { getTimezoneInfo, startOfDay } from '../core/dates.ts';
+import { checkDemo } from '../core/demo-guard.ts';
+import type { MessageButton } from '../core/instruction-message.ts';
+import type { BookingAnswer } from '../core/protocol.ts';
+import { text } from '../core/texts.ts';
+import { BLOCKED, BOOKED, type BookingData, ModelShares } from '../model/booking.ts';
+import type { Item } from '../model/item.ts';
+import type { ClientAnswer, Params } from '../net/request.ts';
+import type { HistoryEntry } from '../shell/view-request.ts';
+import { type BookingAction, createInsertId, toCalendarRequest } from './booking-request.ts';
+import { type ConflictListOptions, showConflictList } from './conflict-list.ts';
+import { getInstantHours } from './instant-booking.ts';
+import type { Period, PeriodPickerConfig } from './period-picker.ts';
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    controllerCalendarForm: BookingController;
+  }
+}
+
+const HOUR = 3_600_000;
+const slideLeft = { type: 'slide', direction: 'left' } as const;
+
+export type BookingCallback = (answer: BookingAnswer & ClientAnswer) => void;
+
+export interface PickerOptions {
+  itemCode?: Code;
+  /** The start that is offered; `datetime` wins over `from`, and without both it's the next full hour. */
+  from?: Date;
+  datetime?: Date;
+  /** The second line of the title. */
+  title?: string;
+  /** Nobody can use the item then. */
+  blockBooking?: boolean;
+  ignoreConflicts?: boolean;
+  /** Where the way back leads after the form: an entry of the history, or what runs instead. */
+  onAfterBooking?: HistoryEntry | (() => void);
+  /** For the form. */
+  backButtonHandler?: (refresh?: boolean) => void;
+  warnOnBack?: boolean;
+  /** Makes the picker something else than the way to a new booking. */
+  config?: PeriodPickerConfig & { itemCode?: Code };
+}
+
+interface SaveOptions {
+  itemCode?: Code | Code[];
+  data: ModelShares | readonly ModelShares[];
+  submitAction?: BookingAction;
+  serverParams?: Params;
+  callback?: BookingCallback;
+}
+
+export interface SaveBookingOptions {
+  params: {
+    itemCode?: Code | Code[];
+    activeShare: ModelShares | readonly ModelShares[];
+    mode: 'endBooking' | 'save' | 'delete';
+    /** How much of a series: 1 this and all later times, 2 only this one, 11 a change from this one on. */
+    internalMode?: number;
+  };
+  serverParams?: Params;
+  callback?: BookingCallback;
+}
+
+interface InstantBookingOptions {
+  itemCode: Code;
+  /** No advertisement comes with the answer. */
+  noAd?: boolean;
+  callback?: (isBooked: boolean, result: number | 'notAvailable' | 'cancel') => void;
+  onAfterBooking?: () => void;
+}
+
+/** The one way by which bookings are made, changed, ended and deleted. */
+class BookingController {
+  /** Opens a booking; only whoever has made it can change it. */
+  editForm(options: {
+    config: { viewConfig: { data: ModelShares | Partial<BookingData>; itemObject: Item } };
+    history?: HistoryEntry;
+  }): void {
+    const { viewConfig } = options.config;
+    const { userCode } = viewConfig.data instanceof ModelShares ? viewConfig.data.data : viewConfig.data;
+    const disabled = !sameCode(userCode, App.config.myUserCode);
+    showForm({ ...viewConfig, disabled }, options.history);
+  }
+
+  /** Lets the user choose a time, and leads on to the form. */
+  showNewDateTimePicker(options: PickerOptions): void {
+    const { itemCode, from = getNextHour(), datetime = from, ignoreConflicts = false } = options;
+    const tree = lookup('TreeStore');
+    const item = itemCode ? tree.getItem(itemCode) : undefined;
+    const viewConfig: PeriodPickerConfig = options.config ?? {
+      dateTime: datetime,
+      minDate: startOfDay(today()),
+      ignoreConflicts,
+      title: { top: item?.name, bottom: options.title },
+      onDoneCallback: (periods) => this.onPeriodChosen(periods, options, item),
+    };
+    const shown = item ?? (options.config?.itemCode && tree.getItem(options.config.itemCode));
+    if (shown) viewConfig.data ??= { store: shown.shares.store };
+    if (Number(item?.getConfig('isBooking24h')) === 1) viewConfig.hasTimePicker = false;
+    dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelCalendar', config: { viewConfig } });
+  }
+
+  private onPeriodChosen(chosen: Period | Period[], options: PickerOptions, item?: Item): void {
+    const { blockBooking, onAfterBooking } = options;
+    const list = { view: 'panelShare', config: { viewConfig: { blockBooking, itemObject: item } }, data: item };
+    const entry = typeof onAfterBooking === 'function' ? { fn: onAfterBooking } : (onAfterBooking ?? list);
+    lookup('StoreViewHistory').add(entry);
+    this.newForm({ ...options, periods: [chosen].flat(), item });
+  }
+
+  /** Opens the form for one new booking or several. */
+  newForm({ periods, item, ...options }: PickerOptions & { periods: Period[]; item?: Item }): void {
+    const { blockBooking, backButtonHandler, warnOnBack } = options;
+    const bookings = periods.map(({ fromDate, toDate }) => {
+      const bookingType = blockBooking ? BLOCKED : BOOKED;
+      return new ModelShares({ userCode: App.config.myUserCode, fromDate, toDate, bookingType });
+    });
+    const data = bookings.length === 1 ? bookings[0] : bookings;
+    const itemObject = item ?? lookup('TreeStore').getActiveItem();
+    showForm({ data, itemObject, backButtonHandler, warnOnBack });
+  }
+
+  save({ itemCode, data, submitAction, serverParams, callback }: SaveOptions): void {
+    if (checkDemo()) {
+      callback?.({ success: true });
+      return;
+    }
+    const isList = !(data instanceof ModelShares);
+    const bookings = (isList ? data : [data]).map((booking) => booking.data);
+    const action = isList ? 'insert' : (submitAction ?? (data.isNew() ? 'insert' : 'update'));
+    const params: Params = {
+      ...toCalendarRequest({ itemCode, bookings, action }, getTimezoneInfo(today())),
+      insertId: action === 'insert' ? createInsertId() : undefined,
+      ...serverParams,
+    };
+    const request = { url: 'calendarData', params, callbackFunction: callback };
+    if (params.noSync) dispatch({ controller: 'controllerApp', action: 'send', ...request });
+    else lookup('TreeStore').synchronize(request);
+  }
+
+  saveBooking({ params, serverParams, callback }: SaveBookingOptions): void {
+    const { itemCode, activeShare: data, mode, internalMode } = params;
+    if (data instanceof ModelShares) {
+      if (mode === 'endBooking') data.set('toDate', toMinute(now()));
+      if (mode === 'save' && data.data.isGhost) data.data.changeMode = internalMode;
+      if (mode === 'delete') data.data.deleteMode = internalMode;
+    }
+    const submitAction = mode === 'save' ? undefined : mode;
+    this.save({ itemCode, data, submitAction, serverParams, callback });
+  }
+
+  /** Somebody has begun a trip: offers to book the item as well, as long as nobody else has. */
+  createInstantBooking({ itemCode, noAd = false, callback, onAfterBooking }: InstantBookingOptions): void {
+    const hours = getInstantHours(lookup('TreeStore').getItem(itemCode)?.getFirstShare()?.data);
+    if (hours.length === 0) {
+      callback?.(false, 'notAvailable');
+      return;
+    }
+    const from = toMinute(now());
+    const book = (length: number): void => {
+      const toDate = new Date(from.getTime() + length * HOUR);
+      const data = new ModelShares({ userCode: App.config.myUserCode, fromDate: from, toDate, status: 0 });
+      this.save({ itemCode, data, serverParams: { noAd } });
+      callback?.(true, length);
+    };
+    const chooseOther = (): void => {
+      closeTopSheet();
+      this.showNewDateTimePicker({ itemCode, from, onAfterBooking: () => onAfterBooking?.() });
+    };
+    const option = 'item.tracking.start.nobooking.option';
+    const buttonConfig: MessageButton[] = [
+      ...hours.map((length) => ({ text: text(`${option}.hours`, [length]), callback: () => book(length) })),
+      { text: text(`${option}.others`), callback: chooseOther },
+      { text: text('no.thanks'), callback: () => callback?.(false, 'cancel') },
+    ];
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      defaults: { highlight: 'mask', ui: 'confirm' },
+      messages: {
+        title: { text: text('item.tracking.start.nobooking.title'), ui: 'confirm' },
+        text: text('item.tracking.start.nobooking.text'),
+        hideOnMaskTap: false,
+        buttonConfig,
+      },
+    });
+  }
+
+  showConflicts(options: ConflictListOptions): void {
+    showConflictList(options);
+  }
+}
+
+function showForm(viewConfig: object, history?: HistoryEntry): void {
+  dispatch({
+    controller: 'controllerViews',
+    action: 'showView',
+    view: 'formShare',
+    config: { viewConfig },
+    anim: slideLeft,
+    history,
+  });
+}
+
+function getNextHour(): Date {
+  const date = new Date(now() + HOUR);
+  date.setMinutes(0, 0, 0);
+  return date;
+}
+
+function toMinute(time: number): Date {
+  const date = new Date(time);
+  date.setSeconds(0, 0);
+  return date;
+}
+
+function closeTopSheet(): void {
+  const top = openOverlays().findLast(({ component }) => Component.of(component.el) instanceof BaseSheet);
+  top?.component.hide();
+}
+
+register('controllerCalendarForm', new BookingController());

@@ -1,0 +1,44 @@
+import type { Code } from '../base/code.ts';
+import { App } from '../core/app.ts';
+import { BLOCKED, type BookingData, ModelShares } from '../model/booking.ts';
+import type { Item } from '../model/item.ts';
+import { isFreeTime } from './free-time.ts';
+
+const HOUR = 3_600_000;
+
+/** A record that a form can change, with everything that a new booking begins with. */
+export function copyForForm(source: ModelShares | Partial<BookingData>, item?: Item): ModelShares {
+  const data = source instanceof ModelShares ? source.data : source;
+  const { myUserCode } = App.config;
+  const isNew = !data.shareCode;
+  return new ModelShares({
+    shareCode: data.shareCode,
+    fromDate: data.fromDate,
+    toDate: data.toDate,
+    closeTime: data.closeTime,
+    interval: data.interval,
+    interval_end: data.interval_end,
+    info: data.info,
+    isGhost: data.isGhost,
+    timezone: data.timezone,
+    userCode: isNew || isFreeTime(data) ? myUserCode : data.userCode,
+    bookingType: data.bookingType,
+    // What is booked keeps the price that it was booked at.
+    costsPer: isNew ? getPrice(data, item) : data.costsPer,
+    splitReceiver: [...(data.splitReceiver ?? item?.getMovementCostReceiver() ?? [])],
+    split: data.split?.length ? [...data.split] : [myUserCode as Code],
+  });
+}
+
+function getPrice({ bookingType }: Partial<BookingData>, item?: Item): number {
+  return bookingType === BLOCKED ? 0 : Number(item?.getConfig('valuePricePerHour', true) ?? 0);
+}
+
+export function sumHours(bookings: readonly ModelShares[]): number {
+  return sumLengths(bookings) / HOUR;
+}
+
+/** Milliseconds */
+export function sumLengths(bookings: readonly ModelShares[]): number {
+  return bookings.reduce((total, { data }) => total + Number(data.toDate) - Number(data.fromDate), 0);
+}

@@ -1,0 +1,98 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../core/screen-services.ts';
+import { holdClock } from '../base/clock.ts';
+import { registerFake } from '../base/registry-fake.ts';
+import { until } from '../base/until.ts';
+import { App } from '../core/app.ts';
+import { formatDate } from '../core/dates.ts';
+import { loadTexts } from '../core/test-texts.ts';
+import { ItemStoreBooking } from '../model/booking-store.ts';
+import type { ConflictListOptions } from './conflict-list.ts';
+import { CalendarTimePicker, type Period, type PeriodPickerConfig } from './period-picker.ts';
+
+let picker: CalendarTimePicker;
+let chosen: string[];
+const showConflicts = vi.fn<(options: ConflictListOptions) => void>();
+
+const at = (time: string): Date => new Date(`2026-06-${time}`);
+const write = ({ fromDate, toDate }: Period): string =>
+  `${formatDate(fromDate, 'd H:i')} - ${formatDate(toDate, 'd H:i')}`;
+
+beforeEach(() => {
+  loadTexts();
+  holdClock(at('11T09:30'));
+  Object.assign(App.config, { formatTime: 'H:i', hourTime12: false });
+  registerFake('controllerApp', { showWait() {}, hideWait() {} });
+  registerFake('controllerInstructions', { showMessages() {} });
+  registerFake('controllerCalendarForm', { showConflicts });
+  registerFake('TreeStore', { addListener: () => () => {} });
+});
+afterEach(() => {
+  if (!picker.isDestroyed) picker.destroy();
+  holdClock();
+  vi.clearAllMocks();
+});
+
+function open(dateTime: PeriodPickerConfig['dateTime'], config: Partial<PeriodPickerConfig> = {}): void {
+  chosen = [];
+  const onDoneCallback = (periods: Period | Period[]): void => {
+    chosen.push(...[periods].flat().map(write));
+  };
+  picker = CalendarTimePicker.create({ viewConfig: { dateTime, minDate: at('11T00:00'), onDoneCallback, ...config } });
+  picker.show(false);
+}
+
+const find = (selector: string): HTMLElement => picker.el.querySelector(selector) as HTMLElement;
+const face = (id: 'from' | 'to'): string =>
+  [...find(`#${id}`).children]
+    .slice(1)
+    .map((line) => line.textContent)
+    .join(' ')
+    .trim();
+const doneButton = (): HTMLElement => find('.toolbarRight .kv-button');
+const canFinish = (): boolean => !doneButton().classList.contains('x-item-disabled');
+const chooseDay = (day: number): void => find(`[datetime="2026-6-${day}"]`).click();
+
+test('the end follows the start only at first', async () => {
+  open(at('11T23:55'));
+  expect([face('from'), face('to')]).toEqual(['Today Thursday 23:55', 'Tomorrow Friday 00:55']);
+  find('.periodSteps > :first-child').click();
+  await until(() => expect(face('from')).toBe('Today Thursday 23:45'));
+  find('.periodSteps > :last-child').click();
+  await until(() => expect(face('from')).toBe('Today Thursday 23:55'));
+  find('.periodSteps > :last-child').click();
+  await until(() => expect(face('from')).toBe('Tomorrow Friday 00:05'));
+  expect([face('to'), canFinish()]).toEqual(['00:55', true]);
+  chooseDay(14);
+  await until(() => expect(canFinish()).toBe(false));
+  find('#to').click();
+  chooseDay(15);
+  await until(() => expect(canFinish()).toBe(true));
+  doneButton().click();
+  await until(() => expect(chosen).toEqual(['14 00:05 - 15 00:55']));
+});
+
+test('whole days end with the last one', async () => {
+  open(at('11T10:15'), { hasTimePicker: false });
+  expect([face('from'), face('to')]).toEqual(['Today Thursday', 'Today Thursday']);
+  find('#to').click();
+  chooseDay(12);
+  await until(() => expect(face('to')).toBe('Tomorrow Friday'));
+  doneButton().click();
+  await until(() => expect(chosen).toEqual(['11 00:00 - 13 00:00']));
+});
+
+test('what is taken is told, with each time of a series, and what is left', async () => {
+  const series = { shareCode: 1, userCode: 7, interval: 11, fromDate: '2026-06-01 08:00', toDate: '2026-06-01 10:00' };
+  const store = new ItemStoreBooking({ data: [series] });
+  open({ from: at('12T09:00'), to: at('13T09:00') }, { data: { store } });
+  doneButton().click();
+  await until(() => expect(showConflicts).toHaveBeenCalledOnce());
+  const { data, config } = showConflicts.mock.lastCall![0];
+  expect(data.map((row) => write(row.data as Period))).toEqual([
+    '12 08:00 - 12 10:00',
+    '12 10:00 - 13 08:00',
+    '13 08:00 - 13 10:00',
+  ]);
+  expect([config?.multiSelect, chosen]).toEqual([true, []]);
+});

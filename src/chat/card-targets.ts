@@ -1,0 +1,109 @@
+import { dispatch, isRegistered, lookup } from '../base/registry.ts';
+import { hasView } from '../base/views.ts';
+import { alert } from '../core/alert.ts';
+import { text } from '../core/texts.ts';
+import { type ChatEvent, readChatEvent } from '../model/chat-event.ts';
+import type { Item } from '../model/item.ts';
+import { Position } from '../model/location.ts';
+import type { HistoryEntry } from '../shell/view-request.ts';
+import { getKind } from './board-rows.ts';
+
+const slideLeft = { type: 'slide', direction: 'left' } as const;
+
+/** The controllers that show one record; each screen belongs to a part of the client that may not be there. */
+const EDITORS = {
+  booking: 'controllerCalendarForm',
+  costs: 'controllerCosts',
+  movement: 'controllerMovement',
+} as const;
+
+/** Whether a tap on a card leads anywhere. */
+export function canOpenCard(kind: string, event?: ChatEvent): boolean {
+  switch (event?.kind) {
+    case 'booking':
+    case 'costs':
+    case 'movement':
+      return isRegistered(EDITORS[event.kind] as never);
+    case 'balance':
+    case 'payOffRequest':
+      return hasView('panelItemCosts');
+    case 'location':
+      return Number.isFinite(event.lat) && hasView('panelSheetMap');
+    case 'note':
+    case 'comment':
+      return isRegistered('controllerNotes');
+    case undefined:
+      return hasView(kind === 'missing' ? 'panelChangelog' : 'panelPicture');
+    default:
+      return false;
+  }
+}
+
+/** Shows what a card tells of. `history` leads back to the conversation. */
+export function openCard(object: unknown, item: Item | undefined, history: HistoryEntry): void {
+  const event = readChatEvent(object);
+  const show = (view: string, viewConfig: object): void =>
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view,
+      anim: slideLeft,
+      config: { viewConfig },
+      history,
+    });
+  switch (event?.kind) {
+    case 'booking':
+    case 'costs':
+    case 'movement':
+      editRecord(event, item, history);
+      return;
+    case 'balance':
+      show('panelItemCosts', { itemObject: item });
+      return;
+    case 'payOffRequest':
+      show('panelItemCosts', { itemObject: lookup('TreeStore').getItem(event.itemCode) });
+      return;
+    case 'location':
+      showPlace(new Position(event.lat, event.lng));
+      return;
+    case 'note':
+    case 'comment':
+      dispatch({ controller: 'controllerNotes', action: 'showNote', note: event.newObject.noteCode, history });
+      return;
+    default:
+      showOther(getKind(object), item, show);
+  }
+}
+
+function editRecord(event: RecordEvent, itemObject: Item | undefined, history: HistoryEntry): void {
+  const record = findRecord(event, itemObject);
+  if (record) {
+    const config = { viewConfig: { data: record.data, itemObject } };
+    dispatch({ controller: EDITORS[event.kind], action: 'editForm', config, history } as never);
+    return;
+  }
+  const [title, msg] =
+    event.kind === 'booking'
+      ? ['messages.itemNotFound.title', 'messages.itemNotFound.text']
+      : ['item.news.noDataFound.title', 'item.news.noDataFound.msg'];
+  alert({ title: text(title), msg: text(msg) });
+}
+
+type RecordEvent = Extract<ChatEvent, { kind: keyof typeof EDITORS }>;
+
+function findRecord({ kind, newObject: { code } }: RecordEvent, item?: Item) {
+  if (!item || !code) return undefined;
+  if (kind === 'booking') return item.getBooking(code);
+  return kind === 'costs' ? item.getCost(code) : item.getMovement(code);
+}
+
+function showPlace(location: Position): void {
+  const view = lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap';
+  const viewConfig = { location, markers: [{ position: location }] };
+  dispatch({ controller: 'controllerViews', action: 'showView', view, anim: slideLeft, config: { viewConfig } });
+}
+
+function showOther(kind: string, itemObject: Item | undefined, show: (view: string, viewConfig: object) => void): void {
+  if (kind !== 'itemPictures' && kind !== 'itemUserJoined') show('panelChangelog', {});
+  else if (itemObject) show('panelPicture', { itemObject, disabled: true });
+}

@@ -1,0 +1,133 @@
+import type { Anim } from '../base/animation.ts';
+import { dispatch, lookup, register } from '../base/registry.ts';
+import { uploadPicture } from '../components/pictures/file-upload.ts';
+import { getActiveItemCode } from '../core/active-item.ts';
+import type { MessageAnswer } from '../core/protocol.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl, getUrl } from '../core/urls.ts';
+import type { ImageClass } from '../model/image.ts';
+import type { Messages } from '../model/messages.ts';
+import type { HistoryEntry } from '../shell/view-request.ts';
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    controllerChat: ChatController;
+  }
+}
+
+/** The screen of a conversation, as far as sending needs it. */
+interface Board {
+  readonly isDestroyed: boolean;
+  readonly messagesObject: Messages;
+  afterSubmitMessage(answer: Partial<MessageAnswer>, temporaryKey: string): void;
+  afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void;
+}
+
+/** So many messages are drawn before the screen comes in. */
+const DRAWN_AT_ONCE = 30;
+const NO_USER = 1;
+
+/** Opens conversations, and sends what is written in them. */
+class ChatController {
+  /** Without a conversation it is the one of the item that the user works in. */
+  showChat({ chat, history, activeElement, anim }: ShowChatOptions): void {
+    const conversation = chat ?? lookup('TreeStore').messagesList.getMessages(getActiveItemCode());
+    if (!conversation) return;
+    const viewConfig = {
+      content: conversation,
+      pullService: true,
+      toolbar: { ...getTitle(conversation), infoPic: getPicture(conversation) },
+      chatable: isChatable(conversation),
+      activeElement,
+      onSendMessage: (board: Board, message: string, key: string) => this.sendMessage(board, message, key),
+      onSendPicture: (board: Board, picture: ImageClass, key: string) => this.sendPicture(board, picture, key),
+    };
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: 'viewMessages',
+      showRendered: conversation.getMessagesCount() <= DRAWN_AT_ONCE,
+      anim: anim ?? { type: 'slide', direction: 'left' },
+      config: { id: false, viewConfig },
+      history,
+    });
+  }
+
+  sendMessage(board: Board, message: string, tempKey: string): void {
+    const { messagesObject } = board;
+    lookup('TreeStore').synchronize({
+      url: 'chatDataUser',
+      blockRequests: true,
+      params: { action: 'insert', message: message.trim(), ...describe(messagesObject, tempKey) },
+      callbackFunction: (answer) => {
+        if (!answer.success) markFailed(messagesObject, tempKey);
+        findBoard(board)?.afterSubmitMessage(answer, tempKey);
+      },
+    });
+  }
+
+  sendPicture(board: Board, picture: ImageClass, tempKey: string): void {
+    const { messagesObject } = board;
+    uploadPicture(picture, {
+      url: 'chatDataUser',
+      paramsToSend: { action: 'insert', ...describe(messagesObject, tempKey) },
+      fileUploadOptions: { setDisplayPic: false, alertOnError: false },
+      callback: (success, answer) => {
+        if (!success) markFailed(messagesObject, tempKey);
+        findBoard(board)?.afterSubmitPicture({ ...answer, success }, tempKey);
+      },
+    });
+  }
+}
+
+interface ShowChatOptions {
+  chat?: Messages;
+  history?: HistoryEntry;
+  activeElement?: object;
+  anim?: Anim;
+}
+
+function describe(conversation: Messages, tempKey: string) {
+  return {
+    itemCode: conversation.isDirectChat() ? 0 : conversation.itemCode,
+    chatUserCode: conversation.getToUserCode() ?? NO_USER,
+    chatCode: conversation.getNewestMessageKey(),
+    tempKey,
+  };
+}
+
+function markFailed(conversation: Messages, tempKey: string): void {
+  const message = conversation.getMessage(tempKey);
+  if (message) message.temporary = 'error';
+}
+
+/** The conversation may have been left and opened again while its message was on its way. */
+function findBoard(board: Board): Board | undefined {
+  if (!board.isDestroyed) return board;
+  const open = lookup('viewport').getActiveView() as unknown as Partial<Board> | undefined;
+  return open?.messagesObject === board.messagesObject ? (open as Board) : undefined;
+}
+
+function getTitle(conversation: Messages): { title: string; bottomTitle: string } {
+  if (conversation.isItemChat()) return { title: conversation.itemName, bottomTitle: text('news') };
+  return {
+    title: conversation.isDirectChat() ? '' : conversation.itemName,
+    bottomTitle: conversation.toUserName ?? '',
+  };
+}
+
+function getPicture(conversation: Messages): { image?: string; mask?: string } {
+  const { toUserPicture, itemPicture } = conversation;
+  const locate = (folder: string, file: string): string => getUrl(`kvi/${folder}/small/${encodeURIComponent(file)}`);
+  if (conversation.getToUserCode() === undefined) return itemPicture ? { image: locate('item', itemPicture) } : {};
+  return toUserPicture ? { image: locate('user', toUserPicture) } : { mask: getImageUrl('individual_mask.png') };
+}
+
+/** Nobody writes about a deleted item, nor to members who are hidden from him. */
+function isChatable(conversation: Messages): boolean {
+  const item = lookup('TreeStore').getActiveItem();
+  if (!item) return true;
+  return Number(item.status) !== 1 && !(item.isAnonymized() && conversation.getToUserCode() === undefined);
+}
+
+register('controllerChat', new ChatController());

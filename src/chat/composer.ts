@@ -1,0 +1,103 @@
+import './composer.css';
+import type { Button } from '../base/button.ts';
+import type { ComponentEvents } from '../base/component.ts';
+import { Container } from '../base/container.ts';
+import { ItemIcon } from '../components/item-icon.ts';
+import { chooseFile } from '../components/pictures/file-upload.ts';
+import { checkDemo } from '../core/demo-guard.ts';
+import { device } from '../core/device/device.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { ImageClass } from '../model/image.ts';
+import { createBarButton } from '../toolkit/bar-button.ts';
+import { TextAreaField } from '../toolkit/text-area.ts';
+
+const LONGEST_TEXT = 512;
+const MOST_LINES = 6;
+
+export interface ComposerEvents extends ComponentEvents {
+  sendtext: [text: string];
+  sendpicture: [picture: ImageClass];
+  /** What isn't sent yet. */
+  draft: [text: string];
+}
+
+/** The bar below a conversation: a picture, a text that the field grows with, and the button that sends it. */
+export class Composer extends Container {
+  declare readonly Events: ComposerEvents;
+  override cls = 'chatEl';
+  override dock = 'bottom' as const;
+  /** What was written and not sent. */
+  draft = '';
+  iconOptions!: ItemIcon;
+  messageFieldForSheet!: TextAreaField;
+  submitButton!: Button;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.iconOptions = this.createPictureButton();
+    this.messageFieldForSheet = TextAreaField.create({
+      cls: 'ux-message-board',
+      ariaLabel: text('app.menu.messages'),
+      autoCapitalize: true,
+      maxRows: MOST_LINES,
+      maxLength: LONGEST_TEXT,
+      showMaxLengthIndicator: false,
+      value: this.draft,
+    });
+    this.messageFieldForSheet.addListener('keyup', () => this.onTyped());
+    this.submitButton = createBarButton('button_send_chat.png', text('send'), () => this.onSubmitMessage());
+    this.submitButton.addCls('submitButton');
+    this.add(this.iconOptions, this.messageFieldForSheet, this.submitButton);
+    this.onTyped();
+    if (visualViewport) this.listen(visualViewport, 'resize' as 'scroll', () => this.stayAboveKeyboard());
+  }
+
+  private createPictureButton(): ItemIcon {
+    const button = ItemIcon.create({
+      cls: 'uploadButton',
+      size: 44,
+      mask: getImageUrl('buttonUpload.png'),
+      ariaLabel: text('app.demo.viewMessages1.title'),
+      isEdit: true,
+      showImageOnChange: false,
+      textOver: false,
+      clickFunction: () => {
+        // In a browser, a file field lies over the button.
+        if (device.deviceReady) chooseFile({ callback: (picture) => this.onSubmitPicture(picture) });
+      },
+    });
+    button.addListener('change', (picture) => this.onSubmitPicture(ImageClass.from(picture)));
+    return button;
+  }
+
+  /** Some phones lay the keyboard over the page instead of making the page smaller. */
+  private stayAboveKeyboard(): void {
+    const { offsetTop = 0, height = innerHeight, scale = 1 } = visualViewport ?? {};
+    const covered = scale === 1 ? Math.max(0, Math.round(innerHeight - offsetTop - height)) : 0;
+    this.el.style.marginBottom = covered ? `${covered}px` : '';
+  }
+
+  setText(value: string): void {
+    this.messageFieldForSheet.setValue(value);
+    this.onTyped();
+  }
+
+  private onTyped(): void {
+    const value = this.messageFieldForSheet.getValue();
+    this.submitButton.setDisabled(!value.trim());
+    this.fireEvent('draft', value);
+  }
+
+  onSubmitMessage(): void {
+    const value = this.messageFieldForSheet.getValue().trim();
+    const isRefused = checkDemo();
+    if (!isRefused && !value) return;
+    this.setText('');
+    if (!isRefused) this.fireEvent('sendtext', value);
+  }
+
+  private onSubmitPicture(picture: ImageClass): void {
+    if (!checkDemo()) this.fireEvent('sendpicture', picture);
+  }
+}

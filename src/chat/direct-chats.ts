@@ -1,0 +1,192 @@
+import type { Code } from '../base/code.ts';
+import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { hasView, registerView } from '../base/views.ts';
+import { setActiveItemCode } from '../core/active-item.ts';
+import { formatDate, getSimpleTime, parseDate } from '../core/dates.ts';
+import { getDemoConfig } from '../core/hints.ts';
+import { getTranslatedClientServerTime } from '../core/server-time.ts';
+import { prepareTextForPrinting, text } from '../core/texts.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import type { MessagesListModel } from '../model/list-records.ts';
+import { stores } from '../model/list-stores.ts';
+import { Messages } from '../model/messages.ts';
+import { User } from '../model/user.ts';
+import { createBarButton } from '../toolkit/bar-button.ts';
+import { List } from '../toolkit/list.ts';
+import { ListPagingPlugin } from '../toolkit/list-paging.ts';
+import { Panel } from '../toolkit/panel.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { getKind } from './board-rows.ts';
+
+const SORT_FORMAT = 'Y-m-d H:i:s';
+const ROWS_PER_PAGE = 25;
+
+/** The user's chats with single people, the newest first. */
+export class ViewMessagesList extends Panel {
+  override hasMenuToolbar = true;
+  override layout = 'fit' as const;
+  override listHighLightEvent = 'show' as const;
+  declare list: List<MessagesListModel>;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    const write = createBarButton('Button_writeMessage.png', text('search.users'), () => this.onWriteAction());
+    write.setVisible(hasView('panelSheetServerUser'), false);
+    this.addDocked(Toolbar.create({ titleBottom: text('app.menu.messages'), right: [write] }));
+    const tree = lookup('TreeStore');
+    for (const event of [
+      'AppStoreItemRemoved',
+      'AppStoreMessagesChanged',
+      'AppStoreMessageSent',
+      'AppStoreBadgesChanged',
+    ] as const) {
+      this.listenTo(tree, event, () => this.refreshList());
+    }
+    sendEventTracking({ page: 'messagesList' });
+  }
+
+  override initComponentContent(): void {
+    stores.MessagesList.removeAll(true);
+    this.list = List.create<List<MessagesListModel>>({
+      store: stores.MessagesList,
+      cls: 'ux-list ux-standard-list directChats',
+      emptyText: markup`<div class="emptyTextInList">${text('app.messages.empty.list')}</div>`,
+      deferEmptyText: false,
+      selectedItemCls: 'selected',
+      plugins: [new ListPagingPlugin({ autoPaging: true, showItems: ROWS_PER_PAGE })],
+      itemTpl: (data) => drawRow(data as unknown as ChatRow),
+    });
+    this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
+    this.add(this.list);
+    this.refreshList();
+    super.initComponentContent();
+  }
+
+  refreshList(): void {
+    if (this.isGone || !this.list) return;
+    const chats = Object.values(lookup('TreeStore').messagesList.getMessagesList());
+    const rows = chats.filter((chat) => chat.isDirectChat()).map(createRow);
+    stores.MessagesList.initData(undefined, rows, this.viewConfig.activeElement);
+  }
+
+  private onItemtapAction(index: number): void {
+    const { toUserCode } = this.list.store.getAt(index)?.data ?? {};
+    const chat = lookup('TreeStore').messagesList.getMessages(0, toUserCode);
+    if (!chat) return;
+    this.setActiveElement(toUserCode ?? null, '', this.list.scroller);
+    Object.assign(this.viewConfig.activeElement ?? {}, { byId: 'toUserCode' });
+    this.showChat(chat);
+  }
+
+  private showChat(chat: Messages): void {
+    const history = { view: 'panelMessagesList', config: { viewConfig: this.viewConfig } };
+    dispatch({ controller: 'controllerChat', action: 'showChat', chat, history });
+  }
+
+  /** The user picks somebody to write to. */
+  private onWriteAction(): void {
+    const isTablet = lookup('viewport').tabletMode;
+    const viewConfig = {
+      hasBackButton: false,
+      invite: false,
+      force: true,
+      skip: { nonAppUser: true },
+      onSelectUser: (user: ChosenUser) => this.showChat(getDirectChat(user)),
+    };
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: isTablet ? 'panelPopupServerUser' : 'panelSheetServerUser',
+      config: { viewConfig },
+    });
+  }
+
+  override onViewReady(): void {
+    super.onViewReady();
+    setActiveItemCode();
+  }
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    if (getDemoConfig('viewMessagesList')) return;
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      defaults: { highlight: 'mask', ui: 'confirm' },
+      messages: {
+        title: { text: text('app.demo.viewMessagesList.title') },
+        text: text('app.demo.viewMessagesList.msg'),
+      },
+    });
+  }
+}
+
+interface ChosenUser {
+  userCode?: Code;
+  name?: string;
+  picture?: string | null;
+}
+
+function getDirectChat({ userCode, name, picture }: ChosenUser): Messages {
+  const known = lookup('TreeStore').messagesList.getMessages(0, userCode);
+  return known ?? new Messages({ itemCode: 0, toUserCode: userCode, toUserName: name, toUserPicture: picture });
+}
+
+interface ChatRow {
+  toUserCode: Code;
+  name: string;
+  picture: string;
+  /** "You", when the last word was the user's. */
+  subName: string;
+  badges: number;
+  createTime?: Date;
+  sorter: string;
+  lastMessageObject?: string | null;
+  lastMessageText?: string;
+  lastMessageUserName?: string;
+  fromUserCode?: Code;
+}
+
+function createRow(chat: Messages): ChatRow {
+  const { toUserCode, toUserName = '', toUserPicture, badges } = chat;
+  const message = chat.getNewestMessage();
+  const created = parseDate(message?.createTime, SORT_FORMAT);
+  return {
+    toUserCode: toUserCode as Code,
+    name: toUserName,
+    picture: new User(toUserCode as Code, toUserName, toUserPicture).getPicture(),
+    subName: message?.isMyMessage() ? text('you') : '',
+    badges,
+    createTime: created && getTranslatedClientServerTime(created, true),
+    sorter: created ? formatDate(created, SORT_FORMAT) : '',
+    lastMessageObject: message?.object,
+    lastMessageText: message?.text,
+    lastMessageUserName: message?.fromUserName,
+    fromUserCode: message?.fromUserCode,
+  };
+}
+
+function drawRow(row: ChatRow): Markup {
+  const { name, picture, badges, createTime, subName } = row;
+  return markup`<div class="ux-standard-list-item-wrapper ${badges > 0 && 'hasBadges'}">
+    <div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>
+    <div class="ux-standard-list-content">
+      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
+        <div class="ux-standard-list-time">${createTime && getSimpleTime(createTime)}</div></div>
+      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${subName && markup`<b>${subName}:</b> `}${summarize(row)}</div>${
+        badges > 0 && markup`<div class="newsIndicator">${badges}</div>`
+      }</div>
+    </div><div class="option_narrow"></div></div>`;
+}
+
+const PLAIN: Record<string, string> = { itemPictures: 'item.pictures.changed', chatPicture: 'item.chat.picture' };
+
+function summarize({ lastMessageObject, lastMessageText, lastMessageUserName = '' }: ChatRow): MarkupValue {
+  const kind = getKind(lastMessageObject);
+  if (kind === 'itemUserJoined') return text('chat.message.userJoined', [lastMessageUserName]);
+  if (PLAIN[kind]) return text(PLAIN[kind]);
+  return prepareTextForPrinting(lastMessageText ?? '', { values: { userName: lastMessageUserName }, links: false });
+}
+
+registerView('panelMessagesList', ViewMessagesList);

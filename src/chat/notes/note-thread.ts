@@ -1,0 +1,78 @@
+import './note-thread.css';
+import { sameCode } from '../../base/code.ts';
+import { Component } from '../../base/component.ts';
+import { type MarkupValue, markup } from '../../base/markup.ts';
+import type { PanelLifecycle, ViewConfig } from '../../base/panel-lifecycle.ts';
+import { dispatch, lookup } from '../../base/registry.ts';
+import { registerView } from '../../base/views.ts';
+import { prepareTextForPrinting, text } from '../../core/texts.ts';
+import type { MessageData } from '../../model/message.ts';
+import type { NoteDetailsModel } from '../../model/note.ts';
+import type { OptionSheetButton } from '../../shell/option-sheet.ts';
+import { createBarButton } from '../../toolkit/bar-button.ts';
+import { Toolbar } from '../../toolkit/title-toolbar.ts';
+import { ViewMessages } from '../message-board.ts';
+
+/** The screen of a conversation, as far as a note's comments need it. */
+interface Board extends PanelLifecycle {
+  addNewMessages(messages: readonly MessageData[]): void;
+}
+
+interface ThreadConfig extends ViewConfig {
+  /** With what the user has begun to write. */
+  content: NoteDetailsModel & { tempMessage?: string };
+  topEl: { title: string; info: string; img?: string };
+  /** What the writer can do with the note. */
+  optionSheet?: OptionSheetButton[];
+}
+
+const MessageBoard = ViewMessages as unknown as new () => Board;
+
+/** A note, and below it what members say to it: a conversation like any other. */
+class NoteThread extends MessageBoard {
+  declare viewConfig: ThreadConfig;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addCls('kv-kind-notes');
+    const { topEl, optionSheet } = this.viewConfig;
+    this.insertDocked(1, createHead(topEl));
+    const toolbar = this.dockedItems.find((item) => item instanceof Toolbar);
+    if (optionSheet) {
+      toolbar?.addItems(createBarButton('buttonSettings.png', text('settings'), () => showOptions(optionSheet)));
+    }
+    const tree = lookup('TreeStore');
+    this.listenTo(tree, 'AppStoreItemNoteDetailsChanged', (notes) => this.onNoteDetailsChange(notes));
+    this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
+      if (!sameCode(item.itemCode, this.viewConfig.content.data.itemCode)) return;
+      dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
+    });
+  }
+
+  /** Every synchronisation makes the note anew. */
+  private onNoteDetailsChange(notes: readonly NoteDetailsModel[]): void {
+    const { content } = this.viewConfig;
+    const { itemCode, noteCode } = content.data;
+    const changed = notes.find(({ data }) => sameCode(data.itemCode, itemCode) && sameCode(data.noteCode, noteCode));
+    if (!changed) return;
+    this.addNewMessages(changed.getNewMessages(content.getOldestMessage()) as MessageData[]);
+    this.viewConfig.content = Object.assign(changed, { tempMessage: content.tempMessage });
+  }
+}
+
+function showOptions(elements: OptionSheetButton[]): void {
+  dispatch({ controller: 'controllerViews', action: 'showOptionSheet', config: { elements, cancel: true } });
+}
+
+function createHead({ title, info, img }: ThreadConfig['topEl']): Component {
+  const print = (written: string): MarkupValue => prepareTextForPrinting(written, { lineBreaks: true });
+  return Component.create({
+    dock: 'top',
+    cls: 'noteHead',
+    html: markup`${img && markup`<img src="${img}" alt="">`}<div><div class="noteTitle">${print(title)}</div>${
+      info && markup`<div class="noteInfo" tabindex="0">${print(info)}</div>`
+    }</div>`,
+  });
+}
+
+registerView('viewItemNotesDetails', NoteThread as never);

@@ -1,0 +1,214 @@
+import type { Anim } from '../../base/animation.ts';
+import { type Code, sameCode } from '../../base/code.ts';
+import type { ActiveElement } from '../../base/panel-lifecycle.ts';
+import { dispatch, lookup, register } from '../../base/registry.ts';
+import { uploadPicture } from '../../components/pictures/file-upload.ts';
+import { alert } from '../../core/alert.ts';
+import { App } from '../../core/app.ts';
+import { checkDemo } from '../../core/demo-guard.ts';
+import { logError } from '../../core/log.ts';
+import type { MessageAnswer, NoteAnswer } from '../../core/protocol.ts';
+import { text } from '../../core/texts.ts';
+import type { ImageClass } from '../../model/image.ts';
+import type { Item } from '../../model/item.ts';
+import type { NoteDetailsModel } from '../../model/note.ts';
+import type { HistoryEntry } from '../../shell/view-request.ts';
+
+declare module '../../base/registry.ts' {
+  interface Controllers {
+    controllerNotes: NotesController;
+  }
+}
+
+/** The form, as far as saving needs it. */
+interface NoteForm {
+  readonly insertId: string;
+  readonly isDestroyed: boolean;
+  readonly body: HTMLElement;
+  setSaving(on: boolean): void;
+  leave(): void;
+}
+
+/** The screen of a note's comments, as far as sending needs it. */
+interface Board {
+  readonly isDestroyed: boolean;
+  readonly viewConfig: { content?: NoteDetailsModel };
+  afterSubmitMessage(answer: Partial<MessageAnswer>, temporaryKey: string): void;
+  afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void;
+}
+
+interface ShowNoteOptions {
+  /** Its code. */
+  note: Code;
+  activeElement?: ActiveElement;
+  anim?: Anim;
+  history?: HistoryEntry;
+}
+
+/** So many comments are drawn before the screen comes in. */
+const DRAWN_AT_ONCE = 20;
+const slideLeft: Anim = { type: 'slide', direction: 'left' };
+
+/** The one way by which notes are written, changed, deleted and talked about. */
+class NotesController {
+  newForm({ item }: { item: Item }): void {
+    showForm({ itemObject: item, disabled: false });
+  }
+
+  save({ data: note, view }: { data: NoteDetailsModel; view: NoteForm }): void {
+    if (checkDemo()) return;
+    const { title, info, sticky, noteCode } = note.data;
+    const { activeItemCode, myUserCode, serverTimeDiff } = App.config;
+    const isNew = note.isNew();
+    view.setSaving(true);
+    lookup('TreeStore').synchronize({
+      url: 'itemNotesData',
+      wait: { target: view.body },
+      params: {
+        action: isNew ? 'insert' : 'update',
+        title,
+        info,
+        sticky: sticky ? 1 : 0,
+        itemCode: activeItemCode,
+        userCode: myUserCode,
+        serverTimeDiff,
+        noteCode: isNew ? -1 : noteCode,
+        insertId: isNew ? view.insertId : undefined,
+      },
+      callbackFunction: (answer) => {
+        if (!answer.success) {
+          logError('Saving item note failed: ', answer);
+          alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
+        }
+        // Who has left the form meanwhile is somewhere else.
+        if (view.isDestroyed) return;
+        view.setSaving(false);
+        if (!answer.success) return;
+        const activeElement = { byId: 'noteCode', activeId: (answer as NoteAnswer).firstId };
+        lookup('StoreViewHistory').applyToViewConfig({
+          itemObject: lookup('TreeStore').getActiveItem(),
+          activeElement,
+        });
+        view.leave();
+      },
+    });
+  }
+
+  remove({ note }: { note: NoteDetailsModel }): void {
+    if (checkDemo()) return;
+    const { itemCode, noteCode } = note.data;
+    lookup('TreeStore').synchronize({
+      url: 'itemNotesData',
+      wait: true,
+      params: { action: 'delete', itemCode, noteCode },
+      callbackFunction: ({ success }) => {
+        if (!success) return;
+        const history = lookup('StoreViewHistory');
+        history.applyToViewConfig({ itemObject: lookup('TreeStore').getActiveItem(), activeElement: undefined });
+        history.goBack();
+      },
+    });
+  }
+
+  /** Shows a note with what members say to it. */
+  showNote({ note: noteCode, activeElement, anim = slideLeft, history }: ShowNoteOptions): void {
+    const item = lookup('TreeStore').getActiveItem();
+    const note = item?.getNote(noteCode);
+    if (!item || !note) {
+      alert({ title: text('messages.itemNotFound.title'), msg: text('messages.itemNotFound.text') });
+      return;
+    }
+    const { title, info, userCode } = note.data;
+    const viewConfig = {
+      content: note,
+      toolbar: { title: item.name, bottomTitle: title },
+      topEl: { title, info, img: note.getUser()?.getPicture() },
+      chatable: Number(item.status) !== 1 && !item.isAnonymized(),
+      activeElement,
+      onSendMessage: (board: Board, message: string, key: string) => this.sendMessage(board, message, key),
+      onSendPicture: (board: Board, picture: ImageClass, key: string) => this.sendPicture(board, picture, key),
+      optionSheet: sameCode(userCode, App.config.myUserCode) ? this.getOptions(note) : undefined,
+    };
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: 'viewItemNotesDetails',
+      showRendered: note.getMessagesCount() <= DRAWN_AT_ONCE,
+      anim,
+      config: { id: false, viewConfig },
+      history,
+    });
+  }
+
+  /** Whoever has written a note can change it. */
+  private getOptions(note: NoteDetailsModel) {
+    return [
+      { text: text('item.notes.note.change'), handler: () => this.onNoteChange(note) },
+      { text: text('item.notes.note.delete'), ui: 'decline', handler: () => this.onNoteDelete(note) },
+    ];
+  }
+
+  onNoteChange(note: NoteDetailsModel): void {
+    if (!lookup('TreeStore').getActiveItem()?.changeable()) return;
+    const { noteCode, userCode } = note.data;
+    lookup('StoreViewHistory').add({ controller: 'controllerNotes', action: 'showNote', note: noteCode });
+    showForm({ activeNote: note, disabled: !sameCode(userCode, App.config.myUserCode) });
+  }
+
+  onNoteDelete(note: NoteDetailsModel): void {
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      defaults: { highlight: 'box', ui: 'decline' },
+      messages: {
+        title: { text: text('item.notes.note.delete') },
+        text: text('item.notes.note.delete.text'),
+        hideOnMaskTap: false,
+        buttonConfig: [
+          { text: text('yes.delete'), cls: 'alertText', callback: () => this.remove({ note }) },
+          { text: text('no.thanks') },
+        ],
+      },
+    });
+  }
+
+  sendMessage(board: Board, message: string, tempKey: string): void {
+    lookup('TreeStore').synchronize({
+      url: 'itemNotesData',
+      blockRequests: true,
+      params: { ...describeComment(board, tempKey), message: message.trim(), userCode: App.config.myUserCode },
+      callbackFunction: (answer) => {
+        if (!board.isDestroyed) board.afterSubmitMessage(answer, tempKey);
+      },
+    });
+  }
+
+  sendPicture(board: Board, picture: ImageClass, tempKey: string): void {
+    uploadPicture(picture, {
+      url: 'itemNotesData',
+      paramsToSend: describeComment(board, tempKey),
+      fileUploadOptions: { setDisplayPic: false, alertOnError: false },
+      callback: (success, answer) => {
+        if (!board.isDestroyed) board.afterSubmitPicture({ ...answer, success }, tempKey);
+      },
+    });
+  }
+}
+
+function showForm(viewConfig: object): void {
+  dispatch({
+    controller: 'controllerViews',
+    action: 'showView',
+    view: 'panelItemNoteForm',
+    anim: slideLeft,
+    config: { viewConfig },
+  });
+}
+
+/** The key keeps a comment whose answer was lost from being added twice. */
+function describeComment({ viewConfig }: Board, tempKey: string) {
+  const { itemCode, noteCode } = viewConfig.content?.data ?? {};
+  return { action: 'comment', itemCode, noteCode, tempKey };
+}
+
+register('controllerNotes', new NotesController());

@@ -1,0 +1,153 @@
+import type { Button } from '../../base/button.ts';
+import { sameCode } from '../../base/code.ts';
+import { type Markup, type MarkupValue, markup } from '../../base/markup.ts';
+import type { ViewConfig } from '../../base/panel-lifecycle.ts';
+import { dispatch, lookup } from '../../base/registry.ts';
+import { registerView } from '../../base/views.ts';
+import { App } from '../../core/app.ts';
+import { getSimpleTime } from '../../core/dates.ts';
+import { getTranslatedClientServerTime } from '../../core/server-time.ts';
+import { prepareTextForPrinting, text } from '../../core/texts.ts';
+import { getImageUrl } from '../../core/urls.ts';
+import { sendEventTracking } from '../../core/usage.ts';
+import type { Item } from '../../model/item.ts';
+import type { NoteData, NoteDetailsModel } from '../../model/note.ts';
+import { createBackButton, createBarButton } from '../../toolkit/bar-button.ts';
+import { List } from '../../toolkit/list.ts';
+import { Panel } from '../../toolkit/panel.ts';
+import { Toolbar } from '../../toolkit/title-toolbar.ts';
+import { Notes } from './notes-store.ts';
+
+/** What members have written down about an item, and the last word on each. */
+export class ViewItemNotes extends Panel {
+  override cls = 'kv-kind-notes';
+  override layout = 'fit' as const;
+  declare viewConfig: ViewConfig & { itemObject: Item };
+  declare list: List<NoteDetailsModel>;
+  private addButton!: Button;
+
+  /** The tree may have made it anew since the screen was opened. */
+  private getItem(): Item {
+    const { itemObject } = this.viewConfig;
+    return lookup('TreeStore').getItem(itemObject.itemCode) ?? itemObject;
+  }
+
+  protected override initComponent(): void {
+    super.initComponent();
+    const item = this.getItem();
+    this.addButton = createBarButton('buttonPlus.png', text('item.notes.form.add.title'), () => this.onAddAction());
+    this.addButton.setVisible(mayAdd(item), false);
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.onBackAction())],
+        right: [this.addButton],
+        titleTop: item.name,
+        titleBottom: text('item.button.notes'),
+      }),
+    );
+    this.listenToTree();
+    sendEventTracking({ page: 'itemNotes' });
+  }
+
+  private listenToTree(): void {
+    const tree = lookup('TreeStore');
+    const isShown = (itemCode: unknown): boolean => sameCode(itemCode as number, this.getItem().itemCode);
+    for (const event of ['AppStoreItemNotesChanged', 'AppStoreItemNoteDetailsChanged'] as const) {
+      this.listenTo(tree, event, (notes) => {
+        if (notes.some(({ data }) => isShown(data.itemCode))) this.refreshList();
+      });
+    }
+    this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
+      if (isShown(item.itemCode)) dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
+    });
+  }
+
+  override initComponentContent(): void {
+    this.list = List.create<List<NoteDetailsModel>>({
+      store: Notes,
+      grouped: true,
+      cls: 'ux-list ux-standard-list',
+      emptyText: markup`<div class="emptyTextInList">${text('app.messages.empty.list')}</div>`,
+      deferEmptyText: false,
+      itemTpl: (data) => drawRow(data),
+    });
+    this.list.addListener('itemtap', (_list, index) => this.onItemTapAction(index));
+    this.add(this.list);
+    this.refreshList();
+    super.initComponentContent();
+  }
+
+  refreshList(): void {
+    if (this.isGone || !this.list) return;
+    const item = this.getItem();
+    Notes.loadRecords(Number(item.getConfig('hasNotes')) === 0 ? [] : [...item.notes.objectNotes]);
+  }
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    if (this.addButton.hidden) return;
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      defaults: { highlight: 'mask', ui: 'confirm' },
+      messages: {
+        title: { text: text('item.notes.form.add.title') },
+        text: text('app.demo.ViewItemNotes.addButton'),
+        showByEl: this.addButton,
+        instructionKey: 'viewItemNotes1',
+      },
+    });
+  }
+
+  private onItemTapAction(index: number): void {
+    const note = Notes.getAt(index)?.data.noteCode;
+    if (!note) return;
+    this.setActiveElement(note, '', this.list.scroller);
+    Object.assign(this.viewConfig.activeElement ?? {}, { byId: 'noteCode' });
+    dispatch({ controller: 'controllerNotes', action: 'showNote', note, history: this.getHistory() });
+  }
+
+  private onAddAction(): void {
+    const item = this.getItem();
+    if (!item.changeable()) return;
+    lookup('StoreViewHistory').add(this.getHistory());
+    dispatch({ controller: 'controllerNotes', action: 'newForm', item });
+  }
+
+  private getHistory() {
+    return { view: 'panelItemNotes', config: { viewConfig: this.viewConfig } };
+  }
+}
+
+/** Members who are hidden from each other write no notes. */
+function mayAdd(item: Item): boolean {
+  const isOn = (setting: string): boolean => Number(item.getConfig(setting)) !== 0;
+  return item.admin !== 0 || (isOn('hasNotesAll') && !isOn('isAnonymized'));
+}
+
+function drawRow({ title, info, userCode, createTime, chats }: NoteData): Markup {
+  const comment = chats?.at(-1);
+  const writer = lookup('TreeStore').getUser(comment?.fromUserCode ?? userCode);
+  const picture = writer?.picture ? writer.getPicture() : getImageUrl('individual.png');
+  const time = comment?.createTime ?? createTime;
+  const said = comment ? writeComment(comment) : prepareTextForPrinting(info, { links: false });
+  const isOwn = sameCode(writer?.userCode, App.config.myUserCode);
+  return markup`<div class="ux-standard-list-item-wrapper">
+    <div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>
+    <div class="ux-standard-list-content">
+      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
+        <div class="ux-standard-list-time">${time && getSimpleTime(getTranslatedClientServerTime(time, true))}</div></div>
+      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${
+        writer && !isOwn && markup`<b>${writer.name}:</b> `
+      }${said}</div></div>
+    </div><div class="option_narrow"></div></div>`;
+}
+
+/** What a comment says in a line: a picture has no words. */
+function writeComment({ object, text: written }: { object?: string; text?: string }): MarkupValue {
+  return object?.startsWith('chatPicture')
+    ? text('item.chat.picture')
+    : prepareTextForPrinting(written, { links: false });
+}
+
+registerView('panelItemNotes', ViewItemNotes);

@@ -1,0 +1,14 @@
+import '../toolkit/glyphs.css';
+import './balance-change.css';
+import { type Markup, markup } from '../base/markup.ts';
+import { formatMoney } from '../core/numbers.ts';
+
+/** By how much a balance changes, or what it is: an amount with an arrow up or down; nothing for no change. */
+export function drawBalanceChange(amount: number): Markup {
+  return amount === 0 ? markup`` : drawBalance(amount);
+}
+
+export function drawBalance(amount: number): Markup {
+  const [cls, arrow, sign] = amount < 0 ? ['Negativ', 'negative', '−'] : ['Positiv', 'positive', '+'];
+  return markup`<span class="balanceChange fontColorBalance${cls}">${formatMoney(Math.abs(amount), 2, '.', ',')}<span class="valueArrow ${arrow} small" role="img" aria-label="${sign}"></span></span>`;
+}

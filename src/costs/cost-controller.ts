@@ -1,0 +1,160 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { dispatch, lookup, register } from '../base/registry.ts';
+import type { TemporaryUploads } from '../components/pictures/temporary-uploads.ts';
+import { App } from '../core/app.ts';
+import { checkDemo } from '../core/demo-guard.ts';
+import { textMarkup } from '../core/texts.ts';
+import type { CostData, CostsDetailsModel } from '../model/cost.ts';
+import type { Item } from '../model/item.ts';
+import type { HistoryEntry } from '../shell/view-request.ts';
+import { tellFailure, tellNotKept } from './cost-failures.ts';
+import { type CostRequest, toDeleteRequest, toQueuedEntry, toSaveRequest } from './cost-request.ts';
+import { showPayOff } from './pay-off-sheet.ts';
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    controllerCosts: CostController;
+  }
+}
+
+/** The form, as far as saving and deleting need it. */
+export interface CostForm {
+  readonly uploads: TemporaryUploads;
+  readonly isDestroyed: boolean;
+  setSaving(on: boolean): void;
+  setDeleting(on: boolean): void;
+  leave(): void;
+}
+
+/** What the form is opened with for a cost that is there already. */
+export interface EditedCost {
+  data: Partial<CostData>;
+  itemObject: Item;
+}
+
+const FORM = 'panelItemCostsFormInterval';
+const slideLeft = { type: 'slide', direction: 'left' } as const;
+
+/** The one way by which costs are entered, changed and deleted. */
+class CostController {
+  newForm({ item }: { item: Item }): void {
+    const viewConfig = { itemObject: item, disabled: false };
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: FORM,
+      config: { viewConfig },
+      anim: slideLeft,
+    });
+  }
+
+  /** Only whoever has paid can change the entry. */
+  editForm({ config, history }: { config: { viewConfig: EditedCost }; history?: HistoryEntry }): void {
+    const disabled = !sameCode(config.viewConfig.data.userCode, App.config.myUserCode);
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: FORM,
+      config: { viewConfig: { ...config.viewConfig, disabled } },
+      anim: slideLeft,
+      history,
+    });
+  }
+
+  /** Pictures that are still on their way arrive first. */
+  save({ data, view }: { data: CostsDetailsModel; view: CostForm }): void {
+    if (checkDemo()) return;
+    view.setSaving(true);
+    view.uploads.waitForPictureUpload({
+      callback: (changes) => this.send(data, toSaveRequest(data, changes), view),
+      onFailure: () => view.setSaving(false),
+    });
+  }
+
+  private send({ data: { offlineId } }: CostsDetailsModel, request: CostRequest, view: CostForm): void {
+    if (offlineId || !App.config.hasConnection) {
+      if (keep(request, offlineId)) view.leave();
+      else view.setSaving(false);
+      return;
+    }
+    lookup('TreeStore').synchronize({
+      url: 'itemCostsData',
+      params: { ...request },
+      callbackFunction: (answer) => {
+        if (!answer.success) tellFailure(answer);
+        // Who has left the form meanwhile is somewhere else.
+        if (view.isDestroyed) return;
+        view.setSaving(false);
+        if (answer.success) view.leave();
+      },
+    });
+  }
+
+  /** Deletes the entry as it was when the form was opened. */
+  remove({ data, view }: { data: CostsDetailsModel; view: CostForm }): void {
+    if (checkDemo()) return;
+    const { offlineId, action } = data.data;
+    if (offlineId || !App.config.hasConnection) {
+      const isNew = offlineId && action === 'insert';
+      if (isNew ? withdraw(offlineId) : keep(toDeleteRequest(data), offlineId)) leaveDeleted(view);
+      return;
+    }
+    view.setDeleting(true);
+    lookup('TreeStore').synchronize({
+      url: 'itemCostsData',
+      params: { ...toDeleteRequest(data) },
+      callbackFunction: (answer) => {
+        if (!answer.success) tellFailure(answer);
+        if (view.isDestroyed) return;
+        view.setDeleting(false);
+        if (answer.success) leaveDeleted(view);
+      },
+    });
+  }
+
+  showPayOff({ itemCode }: { itemCode: Code }): void {
+    showPayOff(itemCode);
+  }
+}
+
+/** Answers whether the device keeps the entry. From then on the balances count it. */
+function keep(request: CostRequest, offlineId?: Code): boolean {
+  const item = toQueuedEntry(request, offlineId);
+  const isKept = dispatch({ controller: 'controllerOfflineStore', action: 'addCostItem', item });
+  if (!isKept) tellNotKept();
+  else if (!offlineId) tellOffline();
+  return isKept;
+}
+
+function withdraw(offlineId: Code): boolean {
+  const isGone = dispatch({
+    controller: 'controllerOfflineStore',
+    action: 'removeCostItem',
+    offlineId: Number(offlineId),
+  });
+  if (!isGone) tellNotKept();
+  return isGone;
+}
+
+/** The row that the list was left by isn't there any more. */
+function leaveDeleted(view: CostForm): void {
+  lookup('StoreViewHistory').clearScrollCache();
+  view.leave();
+}
+
+/** Once on each device, also to those who don't want hints. It stays when the form goes. */
+function tellOffline(): void {
+  dispatch({
+    controller: 'controllerInstructions',
+    action: 'showMessages',
+    defaults: { highlight: 'box', ui: 'confirm' },
+    messages: {
+      title: { text: textMarkup('item.costs.offline.info.title') },
+      text: textMarkup('item.costs.offline.info.text'),
+      instructionKey: { key: 'itemCostsOfflineInfo', force: true },
+      force: true,
+    },
+  });
+}
+
+register('controllerCosts', new CostController());

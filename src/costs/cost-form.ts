@@ -1,0 +1,475 @@
+import './cost-form.css';
+import { Button } from '../base/button.ts';
+import { today } from '../base/clock.ts';
+import type { Code } from '../base/code.ts';
+import { dispatch } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { CalendarPickerField } from '../components/calendar/calendar-picker-field.ts';
+import { CurrencyField } from '../components/currency-field.ts';
+import { type PictureEntry, type StoredPicture, toEntries } from '../components/pictures/picture-entry.ts';
+import { PictureLib } from '../components/pictures/picture-strip.ts';
+import { TemporaryUploads } from '../components/pictures/temporary-uploads.ts';
+import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { formatDate, sameDay } from '../core/dates.ts';
+import type { InstructionMessage } from '../core/instruction-message.ts';
+import { logError } from '../core/log.ts';
+import { getMonthInterval } from '../core/numbers.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import type { CostData, CostsDetailsModel } from '../model/cost.ts';
+import { GROUP_EXPENSE } from '../model/cost-split.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import type { CheckboxField } from '../toolkit/checkbox.ts';
+import { DatePicker } from '../toolkit/date-picker.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
+import type { SelectField } from '../toolkit/select-field.ts';
+import type { TextAreaField } from '../toolkit/text-area.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import type { CostForm } from './cost-controller.ts';
+import { createEntry, isSharedBy, type LastEntry, roundToCents, setReceivers } from './cost-entry.ts';
+import { createFlag, createInfoField, createIntervalField, createOwnerHeader } from './cost-fields.ts';
+import { CostScreen } from './cost-screen.ts';
+import { showFieldHelp } from './costs-hints.ts';
+import { showSplitPreview } from './split-preview.ts';
+
+const MOST_PICTURES = 5;
+const YEARS_AHEAD = 10;
+
+/** Where somebody enters what was paid, and for whom. Entries of others can only be read. */
+export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
+  override cls = 'kv-kind-costs costForm';
+  override scroll = 'vertical' as const;
+  override localConfigID = 'itemCostsForm';
+  declare viewConfig: CostScreen['viewConfig'] & { data?: Partial<CostData>; disabled: boolean };
+  readonly uploads = new TemporaryUploads();
+
+  /** The entry as it is typed, and as it was opened. */
+  private activeCosts!: CostsDetailsModel;
+  private compareCosts!: CostsDetailsModel;
+
+  private saveButton!: Button;
+  private deleteButton?: TextFieldOption;
+  private value!: CurrencyField;
+  private movements!: CheckboxField;
+  private bookings!: CheckboxField;
+  private receivers!: TextFieldOptionUser;
+  private info!: TextAreaField;
+  private pictures?: PictureLib;
+  private savings!: CheckboxField;
+  private valuta!: CalendarPickerField;
+  private interval!: SelectField;
+  private nextValuta!: TextFieldOption;
+
+  private get isDisabled(): boolean {
+    return this.viewConfig.disabled;
+  }
+
+  /** Neither the service nor the device has the entry. */
+  private get isNew(): boolean {
+    return this.viewConfig.data === undefined;
+  }
+
+  private get isPayOff(): boolean {
+    return this.activeCosts.data.costType !== GROUP_EXPENSE;
+  }
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.own(() => this.uploads.cancelUploadPictures());
+    this.saveButton = Button.create({
+      name: 'userFormSaveButton',
+      text: text(this.isNew ? 'create' : 'save'),
+      ui: 'confirm',
+      hidden: this.isDisabled,
+      handler: () => this.onSaveAction(),
+    });
+    const title = this.isDisabled ? 'item.costs.title' : `item.costs.form.${this.isNew ? 'add' : 'edit'}.title`;
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.onBackAction())],
+        right: [this.saveButton],
+        titleTop: this.getItem().name,
+        titleBottom: text(title),
+      }),
+    );
+    sendEventTracking({ page: 'itemCostsForm' });
+  }
+
+  override initComponentContent(): void {
+    this.activeCosts = createEntry(this.getItem(), this.viewConfig.data, this.getRemembered());
+    this.compareCosts = this.activeCosts.copy();
+    if (this.isDisabled) this.add(createOwnerHeader(this.activeCosts.data.userCode));
+    this.add(this.createFirstFields(), this.createSecondFields());
+    this.deleteButton = this.createDeleteButton();
+    if (this.deleteButton) this.add(FieldSet.create({ items: [this.deleteButton] }));
+    this.showEntry();
+    super.initComponentContent();
+  }
+
+  // ------------------------------------------------------------------------------------------------- the entry
+
+  private getRemembered(): LastEntry {
+    return (this.getLocalConfig(String(this.getItem().itemCode)) ?? {}) as LastEntry;
+  }
+
+  private remember(values: LastEntry): void {
+    const { itemCode } = this.getItem();
+    this.setLocalConfig(String(itemCode), { ...this.getRemembered(), ...values });
+  }
+
+  override hasUnsavedValues(): boolean {
+    if (this.isDisabled || !this.activeCosts) return false;
+    this.readValue();
+    return !this.activeCosts.equal(this.compareCosts);
+  }
+
+  // ------------------------------------------------------------------------------------------------- the fields
+
+  private createFirstFields(): FieldSet {
+    const { isDisabled: disabled } = this;
+    const item = this.getItem();
+    this.value = this.createValueField();
+    this.movements = createFlag({
+      label: item.hasMotorHours() ? 'item.motorhours' : 'distances',
+      icon: 'Button_track.png',
+      color: 'var(--kv-location)',
+      disabled,
+      onChange: (checked) => this.activeCosts.set('movements', checked),
+    });
+    this.bookings = createFlag({
+      label: 'bookingTime',
+      icon: 'Button_time.png',
+      color: 'var(--kv-booking)',
+      disabled,
+      onChange: (checked) => this.activeCosts.set('bookings', checked),
+    });
+    this.receivers = TextFieldOptionUser.create({
+      name: 'split',
+      label: text('item.movement.form.moveWith'),
+      itemObject: item,
+      hasNarrow: true,
+      userSheetOptions: { multiSelect: true, hasAll: true, hasMe: true, disabled },
+      onBeforeShow: () => this.onReceiverAction(),
+      handler: () => this.onReceiverChanged(),
+    });
+    this.info = createInfoField(disabled, (written) => {
+      this.activeCosts.data.info = written;
+    });
+    const { movements, bookings, receivers, info } = this;
+    const items = [...this.value.components, movements, bookings, receivers, info];
+    if (!disabled || this.activeCosts.data.pictures.length > 0) {
+      this.pictures = this.createPictures();
+      items.push(this.pictures);
+    }
+    return FieldSet.create({ items, questionMark: () => this.onQuestionMarkPaymentTo() });
+  }
+
+  private createValueField(): CurrencyField {
+    const { isDisabled: disabled } = this;
+    const { currency } = this.getRemembered();
+    return new CurrencyField({
+      currency: this.getItem().getConfig('valueCurrency'),
+      valueField: {
+        name: 'value',
+        placeHolder: text('item.costs.form.value.label'),
+        stepValue: 0.01,
+        centered: true,
+        disabled,
+        currencyExchange: disabled ? false : { exchangeCurrency: this.isNew ? currency : undefined },
+        onValueFieldChange: () => this.readValue(),
+      },
+    });
+  }
+
+  private createPictures(): PictureLib {
+    const { isDisabled: disabled, uploads } = this;
+    return PictureLib.create({
+      name: 'itemFormPictures',
+      label: text('pictures'),
+      viewConfig: {
+        myPictureSheetOptions: { limit: MOST_PICTURES, disabled },
+        uploads: disabled ? undefined : uploads,
+        callback: (pictures) => {
+          if (!disabled) this.activeCosts.data.pictures = pictures;
+        },
+      },
+    });
+  }
+
+  private createSecondFields(): FieldSet {
+    const { isDisabled: disabled } = this;
+    this.savings = createFlag({
+      label: 'item.costs.form.savings',
+      icon: 'Button_savings.png',
+      disabled,
+      onChange: (checked) => this.activeCosts.set('savings', checked),
+    });
+    this.valuta = CalendarPickerField.create({
+      name: 'valuta',
+      label: text('item.costs.form.valuta.label'),
+      disabled,
+      handler: () => this.chooseValuta(),
+    });
+    this.interval = createIntervalField(disabled, (value) => {
+      this.activeCosts.set('interval', value);
+      this.onValutaIntervalChange();
+    });
+    this.nextValuta = TextFieldOption.create({ label: text('item.costs.form.nextDate.label'), disabled });
+    return FieldSet.create({
+      title: text('item.costs.form.edit.form.title'),
+      questionMark: () => this.onQuestionMarkExpenses(),
+      items: [this.savings, this.valuta, this.interval, this.nextValuta],
+    });
+  }
+
+  private createDeleteButton(): TextFieldOption | undefined {
+    if (this.isNew || (this.isDisabled && this.getItem().admin !== 1)) return undefined;
+    return TextFieldOption.create({
+      label: text('item.costs.form.button.delete.label'),
+      centered: true,
+      ui: 'decline',
+      autoRemoveClick: true,
+      handler: () => this.onDeleteAction(),
+    });
+  }
+
+  // ------------------------------------------------------------------------------------ what the entry says
+
+  private showEntry(): void {
+    const { activeCosts } = this;
+    const { data } = activeCosts;
+    const { costType, split } = data;
+    this.value.setValue(this.isNew ? undefined : roundToCents(data.value));
+    this.info.setValue(data.info);
+    this.showPictures();
+    this.savings.setChecked(data.savings);
+    this.movements.setChecked(data.movements);
+    this.bookings.setChecked(data.bookings);
+    this.valuta.setValue(data.valuta);
+    this.interval.setValue(data.interval);
+    const isRecurring = activeCosts.isInterval();
+    const isSingle = !this.isNew && !isRecurring && data.action !== 'insert';
+    this.interval.setVisible(!isSingle, false);
+    this.showType();
+    // Applies the rule of the type at once.
+    this.receivers.setUserSelection(split);
+    this.receivers.setVisible(
+      !this.getItem().isAnonymized() && (costType === GROUP_EXPENSE || split.length > 0),
+      false,
+    );
+    this.onValutaIntervalChange();
+  }
+
+  /** Of an entry that waits for a connection, pictures may have come or gone that the service hasn't heard of. */
+  private showPictures(): void {
+    const pictures = this.activeCosts.data.pictures as (StoredPicture & Pick<PictureEntry, 'status'>)[];
+    const entries = toEntries(pictures, 'kvi/cost/');
+    entries.forEach((entry, index) => {
+      entry.status = pictures[index]?.status ?? 'saved';
+    });
+    this.pictures?.setPictures(entries);
+    this.uploads.uploadPictures({ data: entries });
+    // Only what changes from now on counts as a change of the form.
+    this.activeCosts.data.pictures = [];
+  }
+
+  /** A payment to somebody isn't shared, so nothing is said about how. */
+  private showType(): void {
+    const { isPayOff } = this;
+    this.receivers.setLabel(text(isPayOff ? 'item.costs.form.costsTo' : 'item.movement.form.moveWith'));
+    this.savings.setVisible(!isPayOff && !this.getItem().isAnonymized(), false);
+    for (const use of ['movements', 'bookings'] as const) {
+      const wasSet = !this.isNew && this.compareCosts.data[use];
+      this[use].setVisible(!isPayOff && (wasSet || isSharedBy(this.getItem(), use)), false);
+    }
+  }
+
+  private readValue(): void {
+    if (this.isDisabled) return;
+    this.activeCosts.data.value = roundToCents(this.value.getValue() ?? 0);
+  }
+
+  // ----------------------------------------------------------------------------------------------- the receivers
+
+  /** In the sheet, the rows tell what the choice would mean for each member. */
+  private onReceiverAction(): void {
+    this.readValue();
+    this.receivers.setUserSheetConfig({
+      title: text(this.isPayOff ? 'item.costs.form.costsToUser' : 'item.movement.form.moveWith'),
+      onListSelectionChanged: (selection, sheet) => {
+        const preview = this.activeCosts.copy();
+        setReceivers(
+          preview,
+          selection.getSelectedRecords().map(({ data }: { data: { userCode: Code } }) => data.userCode),
+        );
+        showSplitPreview(preview, this.getItem(), sheet);
+      },
+    });
+  }
+
+  private onReceiverChanged(): void {
+    if (this.isDisabled) return;
+    setReceivers(this.activeCosts, this.receivers.getValue());
+    this.showType();
+  }
+
+  // ------------------------------------------------------------------------------------------------- the dates
+
+  private chooseValuta(): void {
+    const { valuta } = this.activeCosts.data;
+    const year = today().getFullYear();
+    const picker = DatePicker.create({
+      value: valuta,
+      yearFrom: year - 1,
+      yearTo: year + YEARS_AHEAD,
+      destroyOnHide: true,
+    });
+    picker.addListener('change', (_picker, date) => {
+      if (this.isDestroyed) return;
+      this.activeCosts.data.valuta = this.keepTime(date);
+      this.valuta.setValue(date);
+      this.onValutaIntervalChange();
+    });
+    picker.show();
+  }
+
+  /** The day is chosen, so the entry keeps its time as long as it keeps its day. */
+  private keepTime(date: Date): Date {
+    const { valuta } = this.compareCosts.data;
+    return valuta && sameDay(valuta, date) ? valuta : date;
+  }
+
+  private onValutaIntervalChange(): void {
+    const { valuta, interval } = this.activeCosts.data;
+    this.nextValuta.setVisible(interval !== 0, false);
+    if (interval === 0 || !valuta) return;
+    this.nextValuta.setValue(formatDate(getMonthInterval(valuta, interval, today()), App.config.formatDate));
+  }
+
+  // ---------------------------------------------------------------------------------------------------- saving
+
+  override onSaveAction(): boolean {
+    if (!this.isNew && !this.hasUnsavedValues()) {
+      alert({
+        title: text('item.costs.form.costs.noChanges.title'),
+        msg: text('item.costs.form.costs.noChanges.text'),
+      });
+      return false;
+    }
+    this.readValue();
+    const messages = this.findMistakes();
+    if (messages.length > 0) {
+      const defaults = { highlight: 'box', ui: 'decline' } as const;
+      dispatch({ controller: 'controllerInstructions', action: 'showMessages', defaults, messages });
+      return false;
+    }
+    this.saveCosts();
+    return true;
+  }
+
+  private findMistakes(): InstructionMessage[] {
+    const { value, costType, split } = this.activeCosts.data;
+    const messages: InstructionMessage[] = [];
+    if (!value) {
+      messages.push({
+        title: { text: text('item.costs.form.value.label') },
+        text: textMarkup('item.costs.form.costsType.value.alert.missing2.text', [App.config.localDecimalSeperator]),
+        showByEl: this.value.components[0],
+      });
+    }
+    if (costType === GROUP_EXPENSE && split.length === 0 && !this.getItem().isAnonymized()) {
+      messages.push({
+        title: { text: text('item.movement.form.moveWith') },
+        text: textMarkup('item.costs.form.costTo.missing'),
+        showByEl: this.receivers,
+      });
+    }
+    return messages;
+  }
+
+  private saveCosts(): void {
+    const data = this.activeCosts.copy();
+    const { movements, bookings } = data.data;
+    if (this.isPayOff) data.set({ movements: false, bookings: false, savings: false });
+    else this.remember({ movements, bookings });
+    if (this.getItem().isAnonymized()) data.set('split', []);
+    const currency = this.value.getCurrency();
+    if (currency) this.remember({ currency });
+    dispatch({ controller: 'controllerCosts', action: 'save', data, view: this });
+  }
+
+  setSaving(on: boolean): void {
+    this.saveButton.setLoading(on);
+    this.setWaiting(on);
+  }
+
+  setDeleting(on: boolean): void {
+    this.saveButton.setDisabled(on);
+    this.deleteButton?.setLoading(on);
+    this.setWaiting(on);
+  }
+
+  leave(): void {
+    if (!this.isGone) this.onBackAction('', true, true);
+  }
+
+  private onDeleteAction(): void {
+    const { costType, parentCostsCode } = this.compareCosts.data;
+    const isPayOff = costType !== GROUP_EXPENSE;
+    if (isPayOff && parentCostsCode) {
+      this.tellWhoMayDelete(parentCostsCode);
+      return;
+    }
+    alert({
+      ui: 'decline',
+      title: text('delete.entry'),
+      msg: isPayOff ? text('item.costs.form.costsType.payoff.alert.delete.text') : '',
+      returnFunction: {
+        fn: (answer) => {
+          if (answer === 'no' || this.isDestroyed) return;
+          dispatch({ controller: 'controllerCosts', action: 'remove', data: this.compareCosts, view: this });
+        },
+      },
+    });
+  }
+
+  private tellWhoMayDelete(parentCostsCode: Code): void {
+    const owner = this.getItem().getCost(parentCostsCode)?.getUserName();
+    if (owner === undefined) logError('Invalid costs (no owner): ', { parentCostsCode });
+    alert({
+      title: text('item.costs.form.costsType.payoff'),
+      msg: text('item.costs.form.costsType.payoff.alert.owner.text', [owner]),
+    });
+  }
+
+  // ------------------------------------------------------------------------------------------------------- help
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    if (this.isNew) this.value.focus();
+  }
+
+  private onQuestionMarkPaymentTo(): void {
+    const { value, movements, bookings, receivers, info, pictures } = this;
+    showFieldHelp([
+      ['item.costs.form.value.label', 'details.value.text', value.components[0]],
+      ['item.costs.form.costsType.movement', 'costsType.movement.text', movements.hidden ? bookings : movements],
+      ['item.costs.form.costsTo', 'paymentTo.text', receivers],
+      ['item.costs.form.info.label', 'details.info.text', info],
+      ['pictures', 'details.foto.text', pictures],
+    ]);
+  }
+
+  private onQuestionMarkExpenses(): void {
+    showFieldHelp([
+      ['item.costs.form.savings', 'paymentTo.savings.text', this.savings],
+      ['item.costs.form.valuta.label', 'details.valuta.text', this.valuta],
+      ['item.costs.form.interval.label', 'details.interval.text', this.interval],
+    ]);
+  }
+}
+
+registerView('panelItemCostsFormInterval', ViewItemCostsFormInterval);

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { holdClock } from '../base/clock.ts';
+import { App } from '../core/app.ts';
+import { CostsDetailsModel } from '../model/cost.ts';
+import { toDeleteRequest, toQueuedEntry, toSaveRequest } from './cost-request.ts';
+
+beforeEach(() => {
+  holdClock(new Date(2024, 2, 5, 14, 7, 9, 500));
+  App.config.myUserCode = 1;
+});
+afterEach(() => {
+  holdClock();
+  App.config.myUserCode = undefined;
+});
+
+const entry = (data: object): CostsDetailsModel =>
+  new CostsDetailsModel({
+    itemCode: 7,
+    costType: 1,
+    value: 12.5,
+    split: [1, 2],
+    valuta: '2024-03-05 08:00:00',
+    insertId: 'a',
+    ...data,
+  });
+
+const STORED = { costsCode: 3 };
+const RECURRING = { costsIntervalCode: 4, interval: 1 };
+const QUEUED = { offlineId: 9, action: 'insert', costsCode: -1 };
+
+test.each([
+  ['new, with the time of now', {}, { action: 'insert', interval: 0, insertId: 'a', valuta: '2024-03-05 14:07:09' }],
+  ['of another day', { valuta: '2024-03-04 08:00:00' }, { action: 'insert', valuta: '2024-03-04 08:00:00' }],
+  ['stored', STORED, { action: 'update', costsCode: 3, interval: undefined, insertId: undefined }],
+  ['recurring', RECURRING, { action: 'update', costsIntervalCode: 4, interval: 1 }],
+  ['waiting, and made recurring', { ...QUEUED, interval: 2 }, { action: 'insert', interval: 2, insertId: 'a' }],
+  ['whose members nobody may know', { split: [] }, { split: 'null' }],
+])('saves an entry that is %s', (_, data, expected) => {
+  const request = toSaveRequest(entry(data), []);
+  expect(request).toMatchObject({ itemCode: 7, value: 12.5, pics: '[]', ...expected });
+  // The service takes it for the code of an entry that it has.
+  if (request.action === 'insert') expect(request).not.toHaveProperty('costsCode');
+});
+
+test.each([
+  ['paid', {}, { costsCode: -1, sorter: '10_7_2024-03-05 14:07:09' }],
+  ['still to come', { valuta: '2024-03-06 00:00:00' }, { costsIntervalCode: -1 }],
+  ['recurring', { interval: 1 }, { costsCode: -1, sorter: '30_7_2024-03-05 14:07:09' }],
+  ['a payment', { costType: 2, split: [2] }, { sorter: '20_7_2024-03-05 14:07:09' }],
+  ['changed', STORED, { action: 'update', costsCode: 3 }],
+  ['changed while it waits', QUEUED, { action: 'insert', offlineId: 9, costsCode: -1 }],
+])('keeps an entry that is %s until there is a connection', (_, data, expected) => {
+  const cost = entry(data);
+  const queued = toQueuedEntry(toSaveRequest(cost, []), cost.data.offlineId);
+  expect(queued).toMatchObject({ userCode: 1, modifyTime: '2024-03-05 14:07:09', ...expected });
+});
+
+test('deletes what was stored, also when a change of it waits', () => {
+  const cost = entry({ ...STORED, offlineId: 9, action: 'update' });
+  const expected = { action: 'delete', costsCode: 3, split: '[1,2]', valuta: '2024-03-05 08:00:00' };
+  expect(toQueuedEntry(toDeleteRequest(cost), 9)).toMatchObject({ ...expected, offlineId: 9 });
+});

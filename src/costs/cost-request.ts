@@ -1,0 +1,94 @@
+import { now } from '../base/clock.ts';
+import type { Code } from '../base/code.ts';
+import { App } from '../core/app.ts';
+import { formatDate, getTimezoneInfo, isToday, SERVER_FORMAT } from '../core/dates.ts';
+import type { CostData, CostsDetailsModel } from '../model/cost.ts';
+import { GROUP_EXPENSE } from '../model/cost-split.ts';
+import type { QueuedEntry } from '../net/offline-queue.ts';
+
+/** What the service is told of a cost. */
+export type CostRequest = Omit<QueuedEntry, 'userCode' | 'sorter' | 'modifyTime' | 'offlineId' | 'isSent'>;
+
+/** The request that saves a cost, with the changes of its pictures. */
+export function toSaveRequest(cost: CostsDetailsModel, pictures: readonly object[]): CostRequest {
+  const { data } = cost;
+  const action = getAction(cost);
+  return {
+    action,
+    insertId: action === 'insert' ? data.insertId : undefined,
+    valuta: writeTime(withTimeOfDay(data.valuta as Date)),
+    timezone: JSON.stringify(getTimezoneInfo(data.valuta as Date)),
+    value: data.value,
+    savings: data.savings ? 1 : 0,
+    movements: data.movements ? 1 : 0,
+    bookings: data.bookings ? 1 : 0,
+    itemCode: data.itemCode as Code,
+    info: data.info,
+    split: writeSplit(data),
+    costType: data.costType,
+    pics: JSON.stringify(pictures),
+    serverTimeDiff: App.config.serverTimeDiff,
+    interval: action === 'insert' || data.costsIntervalCode ? data.interval : undefined,
+    ...(action === 'insert' ? {} : getCode(data)),
+  };
+}
+
+/** The request that deletes a cost. */
+export function toDeleteRequest({ data }: CostsDetailsModel): CostRequest {
+  return {
+    action: 'delete',
+    valuta: writeTime(data.valuta as Date),
+    value: data.value,
+    itemCode: data.itemCode as Code,
+    info: data.info,
+    interval: data.interval,
+    split: writeSplit(data),
+    costType: data.costType,
+    ...getCode(data),
+  };
+}
+
+/** The same request, to be kept until there is a connection. */
+export function toQueuedEntry(request: CostRequest, offlineId?: Code): QueuedEntry {
+  const { action, itemCode, valuta, interval, costType } = request;
+  const time = new Date(now());
+  const kind = interval ? 30 : costType === GROUP_EXPENSE ? 10 : 20;
+  // What is still to come is listed, but doesn't count yet.
+  const isAhead = valuta > writeTime(time);
+  return {
+    ...request,
+    ...(action === 'insert' ? { [isAhead ? 'costsIntervalCode' : 'costsCode']: -1 } : {}),
+    userCode: App.config.myUserCode as Code,
+    sorter: `${kind}_${itemCode}_${valuta}`,
+    modifyTime: writeTime(time),
+    offlineId: offlineId === undefined ? undefined : Number(offlineId),
+  };
+}
+
+/** What waits as a new cost stays one, however often it is changed. */
+function getAction(cost: CostsDetailsModel): QueuedEntry['action'] {
+  const { offlineId, action } = cost.data;
+  if (offlineId) return action as QueuedEntry['action'];
+  return cost.isNew() ? 'insert' : 'update';
+}
+
+function getCode({ costsCode, costsIntervalCode }: CostData): Pick<CostRequest, 'costsCode' | 'costsIntervalCode'> {
+  return costsIntervalCode ? { costsIntervalCode } : { costsCode };
+}
+
+/** Nobody: the service takes all members. */
+function writeSplit({ split }: CostData): string {
+  return JSON.stringify(split.length > 0 ? split : null);
+}
+
+/** Today's costs were paid just now; of other days only the day is known. */
+function withTimeOfDay(valuta: Date): Date {
+  if (!isToday(valuta)) return valuta;
+  const time = new Date(now());
+  time.setMilliseconds(0);
+  return time;
+}
+
+function writeTime(date: Date): string {
+  return formatDate(date, SERVER_FORMAT);
+}

@@ -1,0 +1,281 @@
+import './costs-overview.css';
+import type { Button } from '../base/button.ts';
+import { type Code, sameCode } from '../base/code.ts';
+import { Component } from '../base/component.ts';
+import { Container } from '../base/container.ts';
+import { DelayedTask } from '../base/delayed-task.ts';
+import { makeTappable } from '../base/gestures.ts';
+import { type Markup, markup } from '../base/markup.ts';
+import type { ActiveElement } from '../base/panel-lifecycle.ts';
+import { DataRecord } from '../base/record.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { type GroupHeading, Store } from '../base/store.ts';
+import { registerView } from '../base/views.ts';
+import { drawBalanceBox } from '../components/balance-box.ts';
+import { drawBalance } from '../components/balance-change.ts';
+import { HeaderElement } from '../components/header-element.ts';
+import { InlineInfo } from '../components/inline-info.ts';
+import { App } from '../core/app.ts';
+import { formatDate, getNiceTime } from '../core/dates.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import type { CostsDetailsModel } from '../model/cost.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import { List } from '../toolkit/list.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { drawNewestCost } from './cost-row.ts';
+import { CostScreen, slideLeft } from './cost-screen.ts';
+import { showOverviewHints } from './costs-hints.ts';
+import {
+  type ArchiveRow,
+  createMemberRows,
+  createOverviewRows,
+  listMembers,
+  type MemberRow,
+  type OverviewRow,
+  type Period,
+} from './overview-rows.ts';
+
+class CostsModel extends DataRecord<OverviewRow> {}
+
+class Costs extends Store<CostsModel> {
+  override model = CostsModel;
+  /** What all have paid in the period. */
+  total = 0;
+
+  override getGroupId({ data }: CostsModel): string {
+    return data.group;
+  }
+
+  override getGroupString({ data }: CostsModel): GroupHeading {
+    if (data.group === 'archivedRecords') return text('archived');
+    if (data.group === 'deletedRecords') return text('item.expenses.deleted.users.total');
+    if (data.group === 'inactiveRecords') return text('item.expenses.inactive.users.total');
+    const total = formatMoney(this.total, 2, '.', ',');
+    return markup`${text('item.expenses.total')} <span class="groupTotal">${total}</span>`;
+  }
+}
+
+const BALANCE_DELAY = 1000;
+const HIGHLIGHT_TIME = 500;
+const MINUTE = 60_000;
+
+/** Where the members of an item stand with each other: now, or at the end of a closed period. */
+export class ViewItemCosts extends CostScreen {
+  override layout = 'fit' as const;
+  declare list: List<CostsModel>;
+  declare viewConfig: CostScreen['viewConfig'] & { dataPerPerson?: Period; fromPeriod?: Date; toPeriod?: Date };
+  private readonly store = Costs.create();
+  private addButton!: Button;
+  private balanceBox!: Component;
+  private newestBox!: Component;
+  private newestCost?: CostsDetailsModel;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addButton = this.createAddButton();
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.onBackAction())],
+        right: [this.addButton],
+        titleTop: this.getItem().name,
+        titleBottom: text('item.costs.title'),
+      }),
+    );
+    const refresh = new DelayedTask(() => this.refreshList());
+    this.own(() => refresh.cancel());
+    this.listenTo(this.getItem(), 'BalanceChange', () => refresh.delay(BALANCE_DELAY));
+    sendEventTracking({ page: 'itemCosts' });
+  }
+
+  override initComponentContent(): void {
+    this.list = List.create<List<CostsModel>>({
+      store: this.store,
+      grouped: true,
+      cls: 'ux-list ux-standard-list costsOverview',
+      itemTpl: drawRow,
+      topElement: this.viewConfig.dataPerPerson ? this.createArchiveHeader() : this.createHeader(),
+    });
+    this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
+    this.add(this.list);
+    this.refreshList();
+    super.initComponentContent();
+  }
+
+  private createHeader(): Component {
+    this.balanceBox = Component.create({ cls: 'myBalance' });
+    this.newestBox = Component.create({ cls: 'newestItem' });
+    for (const { el } of [this.balanceBox, this.newestBox]) makeTappable(el);
+    this.listen(this.balanceBox.el, 'singletap', (event) => {
+      event.stopEvent();
+      this.setActiveElement('myBalance', this.viewName, this.list.scroller);
+      this.showUserCosts(App.config.myUserCode as Code);
+    });
+    this.listen(this.newestBox.el, 'singletap', (event) => {
+      event.stopEvent();
+      this.openFirstBooking();
+    });
+    return Container.create({ items: [this.balanceBox, this.newestBox] });
+  }
+
+  private createArchiveHeader(): Component {
+    const { fromPeriod, toPeriod } = this.viewConfig;
+    const write = (date?: Date): string => (date ? formatDate(date, App.config.formatDate) : '');
+    return HeaderElement.create({
+      title: text('archived'),
+      info: `${text('from')} ${write(fromPeriod)} ${text('to').toLowerCase()} ${write(toPeriod)}`,
+    });
+  }
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    showOverviewHints(this.list.el, this.addButton);
+  }
+
+  // ------------------------------------------------------------------------------------------------- what it shows
+
+  refreshList(): void {
+    if (this.isGone || !this.list) return;
+    const item = this.getItem();
+    const { myUserCode } = App.config;
+    const sums = item.getCostsPerPersonAsObject();
+    const closed = this.viewConfig.dataPerPerson;
+    const period = closed ?? sums.getNewest();
+    this.store.total = period.totalAllUsers;
+    if (!closed) this.refreshHeader();
+    if (item.isAnonymized()) this.store.loadRecords([]);
+    else if (closed) this.store.loadRecords(createMemberRows(listMembers(closed, myUserCode)));
+    else this.store.loadRecords(createOverviewRows(sums, myUserCode));
+  }
+
+  refreshHeader(): void {
+    const item = this.getItem();
+    const { myUserCode } = App.config;
+    const mine = item.getCostsPerPersonAsObject().getNewest().users[myUserCode as Code];
+    const { balance = 0, savings, fullCosts, totalSplitValue = 0 } = mine ?? {};
+    this.balanceBox.setHTML(
+      drawBalanceBox({
+        balance,
+        savings,
+        totalFullCosts: fullCosts,
+        valueSplitValue: totalSplitValue,
+        currency: item.getConfig('valueCurrency'),
+        picture: lookup('TreeStore').getUser(myUserCode)?.getPicture(),
+        hasArrow: true,
+      }),
+    );
+    this.newestCost = this.findNewestCost();
+    this.newestBox.setVisible(this.newestCost !== undefined, false);
+    if (this.newestCost) this.newestBox.setHTML(drawNewestCost(this.newestCost, item, describe(this.newestCost)));
+  }
+
+  /** Who must not know the others sees only what concers him. */
+  private findNewestCost(): CostsDetailsModel | undefined {
+    const item = this.getItem();
+    const isMe = (userCode: Code): boolean => sameCode(userCode, App.config.myUserCode);
+    const { costs } = item.getAllCosts().getNewest();
+    if (!item.isAnonymized()) return costs[0];
+    return costs.find(({ data }) => isMe(data.userCode) || data.split.some(isMe));
+  }
+
+  /** The time that has passed moves on. */
+  override onMinutesTicker(): void {
+    if (this.balanceBox && !this.isGone) this.refreshHeader();
+  }
+
+  // ------------------------------------------------------------------------------------------------------ taps
+
+  private onItemtapAction(index: number): void {
+    const row = this.store.getAt(index)?.data;
+    if (!row) return;
+    if (row.kind === 'transfer') {
+      this.list.getSelectionModel().deselectAll();
+      dispatch({ controller: 'controllerCosts', action: 'showPayOff', itemCode: this.getItem().itemCode as Code });
+      return;
+    }
+    this.setActiveElement(index, '', this.list.scroller);
+    if (row.kind === 'member') this.showUserCosts(row.userCode);
+    else this.showPeriod(row);
+  }
+
+  private showPeriod({ from, to, period }: ArchiveRow): void {
+    this.showView('panelItemCostsSub', { dataPerPerson: period, fromPeriod: from, toPeriod: to });
+  }
+
+  showUserCosts(userCode: Code): void {
+    this.showView('panelItemCostsDetails', { data: { userCode }, fromPeriod: this.viewConfig.fromPeriod });
+  }
+
+  private showView(view: string, values: object): void {
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view,
+      anim: slideLeft,
+      config: { viewConfig: { itemObject: this.getItem(), ...values } },
+      history: this.getHistory(),
+    });
+  }
+
+  private openFirstBooking(): void {
+    this.viewConfig.activeElement = undefined;
+    if (this.newestCost) this.openEntry(this.newestCost.data);
+  }
+
+  /** Shows what the screen was left by. */
+  override hightlightListNode(element: ActiveElement): void {
+    if (element.activeId !== 'myBalance') {
+      this.list.highLightListEl(element);
+      return;
+    }
+    this.list.scroller.updateBoundary();
+    this.list.scroller.scrollTo({ y: element.scrollPosition ?? 0 });
+    this.balanceBox.addCls('x-clicked');
+    this.balanceBox.later(HIGHLIGHT_TIME, () => this.balanceBox.removeCls('x-clicked'));
+  }
+}
+
+/** Who paid, and how long ago; of a recurring cost, when it is due next. */
+function describe(cost: CostsDetailsModel): Markup {
+  const { userCode, costsIntervalCode, modifyTime } = cost.data;
+  const name = sameCode(userCode, App.config.myUserCode) ? text('you') : cost.getUserName();
+  const date = costsIntervalCode && cost.isInterval() ? cost.getNextExecution() : modifyTime;
+  return markup`<b>${name}</b> ${getNiceTime(date, undefined, 1, true, { nowRange: MINUTE })}`;
+}
+
+function drawRow(row: OverviewRow): Markup {
+  if (row.kind === 'member') return drawMember(row);
+  if (row.kind === 'archive') return drawPeriod(row);
+  return markup`<div class="transferRow">${text('item.cost.transer.title')}</div>`;
+}
+
+function drawMember({ userCode, balance, totalSplitValue }: MemberRow): Markup {
+  const user = lookup('TreeStore').getUser(userCode);
+  const name = sameCode(userCode, App.config.myUserCode) ? text('you') : user?.name;
+  return markup`<div class="ux-standard-list-item-wrapper activeItem">
+    <div class="ux-standard-list-picture user"><img src="${user?.getPicture() ?? getImageUrl('individual.png')}" alt="" loading="lazy"></div>
+    <div class="ux-standard-list-content">
+      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
+        <div class="ux-standard-list-value">${drawBalance(balance)}</div></div>
+      <div class="ux-standard-list-line">${InlineInfo.getMarkup({
+        type: 'money',
+        value: totalSplitValue,
+        hideOnNull: true,
+        hideOnMinus: true,
+      })}</div>
+    </div><div class="option_narrow"></div></div>`;
+}
+
+function drawPeriod({ period: { costs, totalAllUsers } }: ArchiveRow): Markup {
+  const count = costs.length === 1 ? text('costs.count.single') : text('costs.count.multi', [costs.length]);
+  return markup`<div class="ux-standard-list-item-wrapper archivedItem">
+    <div class="ux-standard-list-content">
+      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${count}</div></div>
+      <div class="ux-standard-list-line">${InlineInfo.getMarkup({ type: 'money', value: totalAllUsers })}</div>
+    </div><div class="option_narrow"></div></div>`;
+}
+
+registerView('panelItemCosts', ViewItemCosts);
+registerView('panelItemCostsSub', ViewItemCosts);

@@ -1,0 +1,204 @@
+import './pay-off-sheet.css';
+import { now } from '../base/clock.ts';
+import { type Code, sameCode } from '../base/code.ts';
+import { type Markup, markup } from '../base/markup.ts';
+import { DataRecord } from '../base/record.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { Store } from '../base/store.ts';
+import { App } from '../core/app.ts';
+import { formatDate, getTimezoneInfo, SERVER_FORMAT } from '../core/dates.ts';
+import { checkDemo } from '../core/demo-guard.ts';
+import { getUniqueKey } from '../core/helpers.ts';
+import type { InstructionMessage } from '../core/instruction-message.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { PAY_OFF } from '../model/cost.ts';
+import type { Item } from '../model/item.ts';
+import type { FloatingList, ListOptions } from '../toolkit/floating-list.ts';
+import { tellFailure } from './cost-failures.ts';
+import { listMembers } from './overview-rows.ts';
+import { settle, type Transfer, toCents } from './pay-off.ts';
+
+interface TransferRow extends Transfer {
+  /** The user pays: he can enter it here. */
+  isMine: boolean;
+  insertId: string;
+  fromName: string;
+  toName: string;
+}
+
+class TransferModel extends DataRecord<TransferRow> {}
+
+const PAY_BUTTON = 'selectionCount';
+
+/** Proposes who pays whom to settle an item's balances, and enters what the user pays. */
+export function showPayOff(itemCode: Code): void {
+  const item = lookup('TreeStore').getItem(itemCode);
+  if (item) new PayOff(item).show();
+}
+
+class PayOff {
+  /** In the sample item it's the owner whose payments are shown. */
+  private readonly me: Code | undefined;
+  /** In cents. */
+  private readonly balance: number;
+  private readonly store = Store.create<Store<TransferModel>>({ model: TransferModel });
+  private panel?: FloatingList;
+  private stopListening = (): void => {};
+
+  constructor(private readonly item: Item) {
+    const { myUserCode } = App.config;
+    this.me = checkDemo(true) ? item.userCode : myUserCode;
+    const members = listMembers(item.getCostsPerPersonAsObject().getNewest(), myUserCode);
+    const balances = members.map(({ userCode, balance }) => ({ userCode: userCode as Code, balance }));
+    this.balance = toCents(balances.find(({ userCode }) => this.isMe(userCode))?.balance ?? 0);
+    const rows = settle(balances).map((transfer) => this.describe(transfer));
+    const order = ({ isMine, to }: TransferRow): number => (isMine ? 0 : this.isMe(to) ? 1 : 2);
+    this.store.loadRecords(rows.sort((first, second) => order(first) - order(second)));
+  }
+
+  private isMe(userCode: Code | undefined): boolean {
+    return sameCode(userCode, this.me);
+  }
+
+  private describe(transfer: Transfer): TransferRow {
+    const getName = (userCode: Code): string => lookup('TreeStore').getUser(userCode)?.name ?? '';
+    const { from, to } = transfer;
+    const isMine = this.isMe(from);
+    return {
+      ...transfer,
+      insertId: `${getUniqueKey()}_${Math.random()}`,
+      isMine,
+      fromName: isMine ? text('you') : getName(from),
+      toName: this.isMe(to) ? text('toYou') : getName(to),
+    };
+  }
+
+  show(): void {
+    this.listen();
+    const isPaying = this.balance < 0;
+    const pay = {
+      name: PAY_BUTTON,
+      text: text('item.cost.transer.button.pay'),
+      disabled: true,
+      callback: () => this.pay(),
+    };
+    const cancel = { text: text('cancel'), callback: () => this.close() };
+    showMessage({
+      title: { text: text('item.cost.transer.title') },
+      text: this.getText(),
+      autoHide: false,
+      hideOnMaskTap: false,
+      list: this.getListOptions(isPaying),
+      buttonConfig: isPaying ? [pay, cancel] : [cancel],
+      onCreateCallback: (panel) => {
+        this.panel = panel as FloatingList;
+        this.panel.list.addListener('selectionchange', () => this.updatePayButton());
+        panel.addListener('destroy', () => this.stopListening());
+      },
+    });
+  }
+
+  private listen(): void {
+    this.stopListening = this.item.addListener('UpdatedCosts', () => this.onCostsChanged());
+  }
+
+  private getText(): Markup {
+    const amount = formatMoney(Math.abs(this.balance) / 100, 2, '.', ',');
+    const kind = this.balance < 0 ? 'minus' : this.balance > 0 ? 'plus' : 'zero';
+    return textMarkup(`item.cost.transer.${kind}.text`, [amount]);
+  }
+
+  private getListOptions(isPaying: boolean): ListOptions<TransferModel> {
+    return {
+      store: this.store,
+      itemTpl: drawTransfer,
+      cls: `ux-noSelectionBackground payOffList ${isPaying && 'isPaying'} ${this.store.getCount() === 0 && 'x-hidden-display'}`,
+      simpleSelect: true,
+      multiSelect: true,
+      onBeforeSelect: (_panel, { data }) => isPaying && data.isMine,
+    };
+  }
+
+  private updatePayButton(): void {
+    const count = this.panel?.getSelectedRecords().length ?? 0;
+    const button = this.panel?.getButton(PAY_BUTTON);
+    const label = 'item.cost.transer.button.pay';
+    button?.setText(count > 1 ? text(`${label}.multi`, [count]) : text(label));
+    button?.setDisabled(count === 0);
+  }
+
+  private onCostsChanged(): void {
+    this.close();
+    showMessage({
+      title: { text: text('item.cost.transer.title') },
+      text: textMarkup('item.cost.transer.change'),
+    });
+  }
+
+  private close(): void {
+    this.stopListening();
+    this.panel?.hide(true);
+  }
+
+  /** The answer brings the new balances. Without one the user may try again: nothing is ever entered twice. */
+  private pay(): void {
+    const { panel } = this;
+    if (!panel || checkDemo()) return;
+    this.setPaying(panel, true);
+    this.stopListening();
+    const list = (panel.getSelectedRecords() as readonly TransferModel[]).map(({ data }) => this.toEntry(data));
+    lookup('TreeStore').synchronize({
+      url: 'itemCostsData',
+      params: { action: 'batch', list: JSON.stringify(list) },
+      callbackFunction: (answer) => {
+        if (answer.success) {
+          this.close();
+          return;
+        }
+        // Without a connection he has been told already.
+        if (App.config.hasConnection) tellFailure(answer);
+        if (panel.isDestroyed) return;
+        this.setPaying(panel, false);
+        this.listen();
+      },
+    });
+  }
+
+  private setPaying(panel: FloatingList, on: boolean): void {
+    panel.getButton(PAY_BUTTON)?.setLoading(on);
+    panel.list.getSelectionModel().setLocked(on);
+  }
+
+  private toEntry({ to, value, insertId }: TransferRow): object {
+    const time = new Date(now());
+    return {
+      action: 'insert',
+      insertId,
+      valuta: formatDate(time, SERVER_FORMAT),
+      timezone: getTimezoneInfo(time),
+      value: value.toFixed(2),
+      itemCode: this.item.itemCode,
+      split: [to],
+      costType: PAY_OFF,
+      interval: 0,
+    };
+  }
+}
+
+function showMessage(messages: InstructionMessage): void {
+  const defaults = { highlight: 'box', ui: 'confirm' } as const;
+  dispatch({ controller: 'controllerInstructions', action: 'showMessages', defaults, messages });
+}
+
+function drawTransfer({ from, to, fromName, toName, value, isMine }: TransferRow): Markup {
+  const getPicture = (userCode: Code): string =>
+    lookup('TreeStore').getUser(userCode)?.getPicture() ?? getImageUrl('individual.png');
+  return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox ${!isMine && 'fixed'}"></span>
+    <div class="payOffPictures"><img src="${getPicture(from)}" alt=""><img src="${getPicture(to)}" alt=""></div>
+    <div class="ux-standard-list-content">
+      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${fromName}</div></div>
+      <div class="ux-standard-list-line"><span class="payOffArrow" role="img" aria-label="→"></span><div class="ux-standard-list-text">${toName}</div></div>
+    </div><div class="ux-standard-list-value">${formatMoney(value, 2, '.', ',')}</div></div>`;
+}

@@ -1,0 +1,198 @@
+import './person-costs.css';
+import type { Button } from '../base/button.ts';
+import { type Code, sameCode } from '../base/code.ts';
+import { Component } from '../base/component.ts';
+import { Container } from '../base/container.ts';
+import { markup } from '../base/markup.ts';
+import { lookup } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { ItemIcon } from '../components/item-icon.ts';
+import { App } from '../core/app.ts';
+import { getFormattedSplit } from '../core/numbers.ts';
+import { StoreLocalStorage } from '../core/storage.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import { BOOKING_COST, type CostsDetailsModel, MOVEMENT_COST } from '../model/cost.ts';
+import { GROUP_EXPENSE } from '../model/cost-split.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import { List } from '../toolkit/list.ts';
+import { ListPagingPlugin } from '../toolkit/list-paging.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { drawCostRow } from './cost-row.ts';
+import { CostScreen } from './cost-screen.ts';
+import { CostsDetails } from './costs-details.ts';
+import { showPersonHints } from './costs-hints.ts';
+
+const SELECTION = 'vexa.com.app.config.costsDetails.selection';
+const ALL = 1;
+const PAGE_SIZE = 25;
+
+type Choice = 'person' | 'me' | 'all';
+
+/** What an item's costs mean for one member: each entry, and how much of which kind. */
+export class ViewItemCostsDetails extends CostScreen {
+  override layout = 'fit' as const;
+  declare list: List<CostsDetailsModel>;
+  declare viewConfig: CostScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
+  private header!: Container;
+  private sums!: Component;
+  /** The user may have scrolled on: as many entries stay in the list. */
+  private isFilled = false;
+  private readonly buttons = new Map<Choice, ItemIcon>();
+
+  private get userCode(): Code {
+    return this.viewConfig.data.userCode;
+  }
+
+  private get isMine(): boolean {
+    return sameCode(this.userCode, App.config.myUserCode);
+  }
+
+  private get userName(): string {
+    return lookup('TreeStore').getUser(this.userCode)?.name ?? '';
+  }
+
+  protected override initComponent(): void {
+    super.initComponent();
+    const addButton: Button = this.createAddButton();
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.onBackAction())],
+        right: [addButton],
+        titleTop: `${this.getItem().name}: ${text('item.costs.title')}`,
+        titleBottom: this.userName,
+      }),
+    );
+    this.listenTo(this.getItem(), 'UpdatedCosts', () => this.onCostsUpdated());
+    sendEventTracking({ page: 'itemCostsDetails' });
+  }
+
+  override initComponentContent(): void {
+    this.sums = Component.create({ cls: 'costSums' });
+    this.header = Container.create({ cls: 'personCostsHeader', items: [this.sums, this.createButtons()] });
+    this.list = List.create<List<CostsDetailsModel>>({
+      store: CostsDetails,
+      grouped: true,
+      cls: 'ux-list ux-standard-list personCosts',
+      emptyText: text('item.costs.list.noItems'),
+      deferEmptyText: false,
+      itemTpl: (_data, cost) => drawCostRow(cost, this.getItem(), this.userCode),
+      topElement: this.header,
+      plugins: [new ListPagingPlugin({ autoPaging: true, showItems: PAGE_SIZE })],
+    });
+    this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
+    this.add(this.list);
+    this.refreshList();
+    super.initComponentContent();
+  }
+
+  private createButtons(): Container {
+    const { myUserCode } = App.config;
+    const create = (choice: Choice, label: string, image: string | undefined, mask = ''): ItemIcon => {
+      const icon = ItemIcon.create({
+        cls: 'costsFilter',
+        image,
+        mask,
+        text: label,
+        size: { width: 80, height: 76 },
+        clickFunction: () => this.select(choice),
+      });
+      this.buttons.set(choice, icon);
+      return icon;
+    };
+    const getPicture = (userCode?: Code): string | undefined => lookup('TreeStore').getUser(userCode)?.getPicture();
+    const items = [
+      create('me', text('me'), getPicture(myUserCode)),
+      create('all', text('all'), undefined, getImageUrl('button_all.png')),
+    ];
+    if (!this.isMine) items.unshift(create('person', this.userName, getPicture(this.userCode)));
+    return Container.create({ cls: 'costsFilters', items });
+  }
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    showPersonHints(this.buttons, this.isMine ? undefined : this.userName);
+  }
+
+  onCostsUpdated(): void {
+    CostsDetails.setDataChanged();
+    this.refreshList();
+  }
+
+  refreshList(): void {
+    if (this.isGone || !this.list) return;
+    const { fromPeriod, activeElement } = this.viewConfig;
+    const position = activeElement ?? (this.isFilled ? { activePage: CostsDetails.activePage } : null);
+    // The filter is set below; what is shown again is looked for among all entries.
+    CostsDetails.clearFilter(true, false);
+    CostsDetails.initData(this.getItem(), fromPeriod, position);
+    this.isFilled = true;
+    const isEmpty = CostsDetails.getRawCount() === 0;
+    this.header.setVisible(!isEmpty, false);
+    if (isEmpty) return;
+    this.sums.setHTML(this.drawSums());
+    const isAll = Number(StoreLocalStorage.getItem(SELECTION) ?? 0) === ALL;
+    this.select(isAll ? 'all' : this.isMine ? 'me' : 'person');
+  }
+
+  /** What the person really bears, by kind. */
+  private drawSums() {
+    const item = this.getItem();
+    const sum = (kind: number): number =>
+      CostsDetails.rawData.items
+        .filter(({ data }) => data.costType === kind)
+        .reduce((total, cost) => total + cost.getRealCostsValue(this.userCode), 0);
+    const kinds = [
+      { kind: GROUP_EXPENSE, title: 'item.costs.title', icon: 'iconMoney' },
+      { kind: BOOKING_COST, title: 'bookings', icon: 'iconTime' },
+      { kind: MOVEMENT_COST, title: item.hasMotorHours() ? 'item.motorhours' : 'item.movement', icon: 'iconTrack' },
+    ];
+    return markup`${kinds.map(({ kind, title, icon }) => {
+      const value = sum(kind);
+      if (value === 0) return '';
+      return markup`<div class="costSum"><div class="costSumTitle">${text(title)}</div><div class="costSumValue listInfoBox"><span class="icon ${icon}"></span><span>${getFormattedSplit(value, { precision: 2 })}</span></div></div>`;
+    })}`;
+  }
+
+  // --------------------------------------------------------------------------------------------- what is listed
+
+  private select(choice: Choice): void {
+    for (const [name, icon] of this.buttons) {
+      icon.el.classList.toggle('selected', name === choice);
+      icon.el.ariaPressed = String(name === choice);
+    }
+    CostsDetails.clearFilter(true, false);
+    CostsDetails.changeFilter(this.getFilter(choice));
+    StoreLocalStorage.setItem(SELECTION, choice === 'all' ? ALL : 0);
+  }
+
+  /** The entries that the person has paid: all of them, those that the user shares, or also those of others. */
+  private getFilter(choice: Choice): (cost: CostsDetailsModel) => boolean {
+    const { userCode, isMine } = this;
+    const { myUserCode } = App.config;
+    const isPayer = ({ data }: CostsDetailsModel): boolean => sameCode(data.userCode, userCode);
+    if (choice === 'all') return (cost) => isPayer(cost) || concerns(cost, userCode);
+    if (choice === 'me' && !isMine) return (cost) => isPayer(cost) && concerns(cost, myUserCode);
+    return isPayer;
+  }
+
+  private onItemtapAction(index: number): void {
+    const cost = CostsDetails.getAt(index);
+    if (!cost) return;
+    this.setActiveElement(index, '', this.list.scroller);
+    Object.assign(this.viewConfig.activeElement ?? {}, { activePage: CostsDetails.activePage });
+    this.openEntry(cost.data);
+  }
+
+  override onAddIntervalCostsAction(): void {
+    this.setActiveElement(null, '', this.list.scroller);
+    super.onAddIntervalCostsAction();
+  }
+}
+
+function concerns({ data }: CostsDetailsModel, userCode: Code | undefined): boolean {
+  return [...data.split, ...(data.splitReceiver ?? [])].some((code) => sameCode(code, userCode));
+}
+
+registerView('panelItemCostsDetails', ViewItemCostsDetails);

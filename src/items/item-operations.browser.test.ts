@@ -1,0 +1,142 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../core/screen-services.ts';
+import '../net/tree.ts';
+import '../shell/instruction-queue.ts';
+import { userEvent } from 'vitest/browser';
+import { lookup } from '../base/registry.ts';
+import { registerFake } from '../base/registry-fake.ts';
+import { until } from '../base/until.ts';
+import { App } from '../core/app.ts';
+import { loadTexts } from '../core/test-texts.ts';
+import { Item } from '../model/item.ts';
+import type { ServerRequest } from '../net/request.ts';
+import { balanceValues, deleteItem, switchItemOwner } from './item-operations.ts';
+
+const ME = 1;
+const ANNA = 2;
+const SAMPLE = 216;
+const send = vi.fn<(request: ServerRequest) => undefined>();
+const done = vi.fn();
+
+beforeEach(() => {
+  loadTexts();
+  Object.assign(App.config, { myUserCode: ME, activeItemCode: 10 });
+  registerFake('controllerApp', { send });
+});
+afterEach(async () => {
+  lookup('controllerInstructions').abort();
+  await until(() => expect(shown()).toBeUndefined());
+  vi.clearAllMocks();
+});
+
+function makeItem(itemCode = 10, userCode = ME): Item {
+  const item = new Item({ itemCode, userCode, name: 'Van <1>', request_accepted: true });
+  for (const code of [ME, ANNA]) {
+    item.setUser({
+      userCode: code,
+      name: `<b>${code}</b>`,
+      invitation_accepted: true,
+      request_accepted: true,
+    } as never);
+  }
+  for (const setting of ['hasCosts', 'hasBookings', 'hasMovement']) item.setConfig(setting, 1, true);
+  return item;
+}
+
+function addRecords(item: Item): void {
+  const cost = {
+    costsCode: 1,
+    userCode: ME,
+    costType: 1,
+    split: [ME, ANNA],
+    value: 1234.5,
+    valuta: 100,
+    modifyTime: 100,
+  };
+  const booking = { shareCode: 1, userCode: ME, fromDate: 0, toDate: 5400, bookingType: 0 };
+  item.setCosts({ objectDirty: true, objectCosts: [cost as never] });
+  item.setShares({ objectDirty: true, object: [booking as never] });
+  item.finishUpdate();
+}
+
+const shown = (): HTMLElement | undefined =>
+  [...document.querySelectorAll<HTMLElement>('.ux-floating-overlay:not(.x-hidden-display)')].at(-1);
+const titleOf = (panel = shown()): string | null | undefined =>
+  panel?.querySelector('.ux-floating-overlay-title')?.textContent;
+const rows = (): HTMLElement[] => [...(shown()?.querySelectorAll<HTMLElement>('.x-list-item') ?? [])];
+
+async function press(label: string): Promise<void> {
+  const find = (): HTMLButtonElement | undefined =>
+    [...(shown()?.querySelectorAll<HTMLButtonElement>('.kv-button') ?? [])].find(
+      (button) => button.textContent === label,
+    );
+  await until(() => expect(find()).toBeDefined());
+  await userEvent.click(find()!);
+}
+
+test('a reset closes only what the user chooses of what is not balanced', async () => {
+  const item = makeItem();
+  addRecords(item);
+  balanceValues(item, done);
+  await until(() => expect(rows()).toHaveLength(2));
+  expect(rows().map(({ textContent }) => textContent?.replace(/\s+/g, ' ').trim())).toEqual([
+    expect.stringContaining('1,234.50'),
+    expect.stringContaining('1.50h'),
+  ]);
+  const reset = [...shown()!.querySelectorAll<HTMLButtonElement>('.kv-button')][0]!;
+  const isDisabled = (): boolean => reset.ariaDisabled === 'true';
+  expect(isDisabled()).toBe(false);
+  for (const row of rows().reverse()) await userEvent.click(row);
+  await until(() => expect(isDisabled()).toBe(true));
+  await userEvent.click(rows()[1]!);
+  await until(() => expect(isDisabled()).toBe(false));
+  await userEvent.click(reset);
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  const { url, params, timeout, callbackFunction } = send.mock.lastCall![0];
+  expect([url, params, timeout]).toEqual([
+    'itemData',
+    expect.objectContaining({ action: 'balance', itemCode: 10, targets: '["booking"]' }),
+    120_000,
+  ]);
+  callbackFunction?.({ success: true }, undefined, {});
+  expect(done.mock.calls).toEqual([[true]]);
+});
+
+test.each([
+  ['when everybody is even', makeItem, 10],
+  ['in the sample item', makeItem, SAMPLE],
+])('there is nothing to reset %s', async (_case, make, activeItemCode) => {
+  App.config.activeItemCode = activeItemCode;
+  balanceValues(make(), done);
+  await until(() => expect(titleOf()).toBeTruthy());
+  expect(done.mock.calls).toEqual([[false]]);
+  expect(send).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['the owner deletes it for all', makeItem(), 'itemData', { action: 'delete', itemCode: 10 }],
+  ['a member leaves it', makeItem(10, ANNA), 'itemUserData', { action: 'delete', itemCode: 10 }],
+  ['the sample item goes from the account', makeItem(SAMPLE), 'userData', { action: 'setDemo', itemCode: '' }],
+])('%s, after a question', async (_case, item, url, params) => {
+  deleteItem(item, done);
+  await until(() => expect(titleOf()).toContain('Van <1>'));
+  await press('No');
+  await until(() => expect(done.mock.calls).toEqual([[false]]));
+  expect(send).not.toHaveBeenCalled();
+
+  deleteItem(item, done, true);
+  expect(send.mock.lastCall![0]).toMatchObject({ url, params });
+  expect(send.mock.lastCall![0].wait).toBeUndefined();
+});
+
+test('an item is handed only to one of its members', async () => {
+  expect(switchItemOwner(makeItem(), { userCode: 3, callback: done })).toBe(false);
+  expect(switchItemOwner(makeItem(SAMPLE), { userCode: ANNA, callback: done })).toBe(false);
+  expect(shown()).toBeUndefined();
+  switchItemOwner(makeItem(), { userCode: ANNA, callback: done });
+  await until(() => expect(shown()?.textContent).toContain('<b>2</b>'));
+  const title = titleOf()!;
+  await press(title);
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  expect(send.mock.lastCall![0]).toMatchObject({ url: 'itemData', params: { action: 'switchOwner', userCode: ANNA } });
+});

@@ -1,0 +1,13 @@
+import '../account/profile-controller.ts';
+import '../bookings/booking-controller.ts';
+import '../chat/chat-controller.ts';
+import '../chat/chat-helper.ts';
+import '../chat/in-app-notification.ts';
+import '../chat/notes/notes-controller.ts';
+import '../components/map/map-helper.ts';
+import '../costs/cost-controller.ts';
+import '../items/home-list.ts';
+import '../shell/menu-toolbar.ts';
+
+// What only a logged-in user needs, but needs from the first moment on: the home list, and the controllers that others
+// call by name.

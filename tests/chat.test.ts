@@ -1,0 +1,99 @@
+import type { Locator, Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
+
+const PIXEL = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+async function openChat(page: Page, item: string): Promise<void> {
+  await page.locator('#panelItems .x-list-item', { hasText: item }).click();
+  await page.locator('#panelItem .itemIcon', { hasText: 'Chat' }).click();
+  await page.locator('.viewMessages .x-list-item').last().waitFor();
+}
+
+async function write(page: Page, message: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Messages' }).fill(message);
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
+}
+
+const bubble = (page: Page, side: 'left' | 'right', hasText: string) =>
+  page.locator(`.message-${side} .message-text`, { hasText });
+
+const isInView = (target: Locator): Promise<boolean> =>
+  target.evaluate(
+    (el) => el.getBoundingClientRect().bottom <= document.querySelector('.chatEl')!.getBoundingClientRect().top,
+  );
+
+test('two members talk, and what could not be sent is sent again', async () => {
+  const service = await Service.start();
+  const [mia, ben] = [await openBrowser(service), await openBrowser(service, 'tablet')];
+  for (const [page, name] of [
+    [mia, 'mia'],
+    [ben, 'ben'],
+  ] as const) {
+    await logIn(page, `${name}@example.org`);
+    await refuseHints(page);
+    await openChat(page, 'Camper van');
+  }
+  await write(mia, 'Is <b>anybody</b> there?\nA long text makes the field higher.\n\n\n1\n2\n3');
+  await expect.poll(() => isInView(mia.locator('.message-right').last())).toBe(true);
+  await bubble(ben, 'left', 'Is <b>anybody</b> there?').waitFor();
+  await ben.locator('.uploadButton input').setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: PIXEL });
+  await mia.locator('.message-left').getByRole('button', { name: 'Picture' }).waitFor();
+
+  await ben.route('**/chatDataUser*', (route) => route.abort());
+  await write(ben, 'I am');
+  await ben.getByText('Your message could not be sent.').waitFor();
+  await ben.unroute('**/chatDataUser*');
+  await ben.getByText('Send again').click();
+  await bubble(mia, 'left', 'I am').waitFor();
+  await expect.poll(() => ben.locator('.message-right .check').count()).toBeGreaterThanOrEqual(2);
+  expect([await bubble(ben, 'right', 'I am').count(), await ben.locator('.message-failed').count()]).toEqual([1, 0]);
+});
+
+test('older messages come when somebody scrolls up, and he stays where he reads', async () => {
+  const mia = await openBrowser(await Service.start());
+  await logIn(mia, 'mia@example.org');
+  await refuseHints(mia);
+  await openChat(mia, 'Camper van');
+  const rows = mia.locator('.viewMessages .x-list-item');
+  const count = await rows.count();
+  const first = await rows.first().locator('.displayTime').getAttribute('data-time');
+  await mia.locator('.viewMessages .x-list-body').hover();
+  await mia.mouse.wheel(0, -20_000);
+  await expect.poll(() => rows.count()).toBeGreaterThan(count);
+  const top = (await mia.locator(`.viewMessages [data-time="${first}"]`).boundingBox())?.y ?? -1;
+  expect(top).toBeGreaterThan(0);
+  expect(top).toBeLessThan(300);
+});
+
+test('a chat with one person tells when it was read, and keeps what is not sent yet', async () => {
+  const service = await Service.start();
+  const [mia, anna] = [await openBrowser(service), await openBrowser(service)];
+  for (const [page, name] of [
+    [mia, 'mia'],
+    [anna, 'anna'],
+  ] as const) {
+    await logIn(page, `${name}@example.org`);
+    await refuseHints(page);
+    await page.getByText('Chat', { exact: true }).click();
+  }
+  const row = (page: Page) => page.locator('.directChats .x-list-item');
+  await row(anna).click();
+  await write(anna, 'See you at the boat');
+  await anna.locator('.message-right .check').last().waitFor();
+  await anna.getByRole('textbox', { name: 'Messages' }).fill('And bring');
+  await anna.getByRole('button', { name: 'Back' }).click();
+  await row(anna).getByText('You: See you at the boat').waitFor();
+
+  await row(mia).click();
+  await bubble(mia, 'left', 'See you at the boat').waitFor();
+  await row(anna).click();
+  expect(await anna.getByRole('textbox', { name: 'Messages' }).inputValue()).toBe('And bring');
+  await expect.poll(() => anna.locator('.message-right .check').count(), { timeout: 15_000 }).toBe(0);
+  await mia.getByRole('button', { name: 'Back' }).click();
+  await row(mia).waitFor();
+  await expect.poll(() => row(mia).locator('.newsIndicator').count()).toBe(0);
+});

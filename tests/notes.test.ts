@@ -1,0 +1,46 @@
+import type { Page } from 'playwright';
+import { test } from 'vitest';
+import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
+
+async function openNotes(page: Page, email: string): Promise<void> {
+  await logIn(page, email);
+  await refuseHints(page);
+  await page.locator('#panelItems').getByText('Our flat').click();
+  await page.getByRole('button', { name: 'Notes' }).click();
+}
+
+const say = async (page: Page, words: string): Promise<void> => {
+  await page.locator('.noteHead').waitFor();
+  await page.getByRole('textbox').last().fill(words);
+  await page.getByRole('button', { name: 'Send' }).click();
+};
+
+test('members write a note, talk about it and see it go', async () => {
+  const service = await Service.start();
+  const [mia, anna] = [await openBrowser(service), await openBrowser(service, 'tablet')];
+  await openNotes(mia, 'mia@example.org');
+  await mia.getByRole('button', { name: 'New note' }).click();
+  await mia.getByRole('textbox', { name: 'Title' }).fill('Keys & <b>locks</b>');
+  await mia.getByRole('button', { name: 'Create' }).click();
+  await mia.getByText('Keys & <b>locks</b>').click();
+  await say(mia, 'The neighbours have one');
+
+  await openNotes(anna, 'anna@example.org');
+  await anna.getByText('The neighbours have one').click();
+  await say(anna, 'I have two');
+  await anna.locator('.message-right').getByText('I have two').waitFor();
+  // The answer brings what the others have said meanwhile.
+  await say(mia, 'That makes three');
+  await mia.locator('.message-left').getByText('I have two').waitFor();
+
+  await mia.locator('.toolbarRight').getByRole('button', { name: 'Settings' }).click();
+  await mia.getByText('Change note').click();
+  await mia.getByRole('textbox', { name: 'Title' }).fill('Keys');
+  await mia.getByRole('button', { name: 'Save' }).click();
+  await mia.locator('.noteTitle').getByText('Keys', { exact: true }).waitFor();
+  await mia.locator('.toolbarRight').getByRole('button', { name: 'Settings' }).click();
+  await mia.getByText('Delete note').click();
+  await mia.getByText('Yes, delete').click();
+  await mia.locator('#panelItemNotes').getByText('Plants').waitFor();
+  await mia.locator('#panelItemNotes').getByText('Keys').waitFor({ state: 'hidden' });
+});

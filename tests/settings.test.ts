@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
+
+test('what somebody sets for himself holds after the next log-in, which takes the new password', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service);
+  const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click();
+  await logIn(page, 'mia@example.org');
+  await refuseHints(page);
+  await page.getByText('Settings', { exact: true }).click();
+
+  await press('Mia Sommer');
+  await page.getByPlaceholder('Your name').fill('Mia S.');
+  await press('Save');
+  await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'hidden' });
+  await press('Back');
+
+  await page.getByRole('button', { name: 'Mia S.' }).waitFor();
+  await page.getByRole('button', { name: 'Language' }).click();
+  await page.getByRole('option', { name: 'German' }).waitFor();
+  await page.keyboard.press('ArrowDown');
+  await press('Back');
+
+  await press('Konto');
+  await press('Passwort ändern');
+  await page.getByPlaceholder('Neues Passwort').fill('changed');
+  await page.getByPlaceholder('Passwort wiederholen').fill('changed');
+  await page.keyboard.press('Enter');
+  await page.getByPlaceholder('- - -').waitFor();
+  await page.getByPlaceholder('- - -').fill(await service.readCode());
+  await page.keyboard.press('Enter');
+
+  await press('Anmelden');
+  await page.getByPlaceholder('E-Mail-Adresse').fill('mia@example.org');
+  await page.getByPlaceholder('Passwort').fill('changed');
+  await page.keyboard.press('Enter');
+  await page.locator('#panelItems').getByText('Meine Objekte').waitFor();
+  expect(await page.title()).toContain('Mia S.');
+});
