@@ -1,4 +1,4 @@
-import './bookings-list.css';
+import '../components/member-filter.css';
 import type { Button } from '../base/button.ts';
 import { Container } from '../base/container.ts';
 import { dispatch } from '../base/registry.ts';
@@ -64,7 +64,7 @@ export class PanelShare extends BookingScreen {
   private createChoices(): Container {
     const create = (label: string, image: string, clickFunction: () => void): ItemIcon =>
       ItemIcon.create({
-        cls: 'bookingsFilter',
+        cls: 'memberChoice',
         text: text(label),
         image: getImageUrl(image),
         size: { width: 88, height: 76 },
@@ -74,7 +74,7 @@ export class PanelShare extends BookingScreen {
       blocked: create('item.bookings.bockedBookings.short', 'button_block.png', () => this.onSelectBlock()),
       all: create('all', 'buttonModuleBooking.png', () => this.onSelectAll()),
     };
-    return Container.create({ cls: 'bookingsFilters', items: Object.values(this.choices) });
+    return Container.create({ cls: 'memberFilter', items: Object.values(this.choices) });
   }
 
   override onViewActivated(): void {

@@ -1,18 +1,14 @@
-import './bookings-list.css';
 import type { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
-import { Container } from '../base/container.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
-import { ItemIcon } from '../components/item-icon.ts';
+import { MemberFilter } from '../components/member-filter.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getSimpleTime } from '../core/dates.ts';
-import type { InstructionMessage } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { StoreLocalStorage } from '../core/storage.ts';
-import { prepareTextForPrinting, text, textMarkup } from '../core/texts.ts';
+import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ModelShares } from '../model/booking.ts';
@@ -23,32 +19,19 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { BookingScreen } from './booking-screen.ts';
 import { BookingsDetails } from './bookings-details.ts';
 
-const SELECTION = 'vexa.com.app.config.bookingsDetails.selection';
-const ALL = 1;
 const PAGE_SIZE = 25;
-
-type Choice = 'person' | 'me' | 'all';
 
 /** The bookings of one member in a balance period, and those that he shares. */
 export class ViewItemBookingsDetails extends BookingScreen {
   override layout = 'fit' as const;
   declare list: List<ModelShares>;
   declare viewConfig: BookingScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
-  private choices!: Container;
+  private filter!: MemberFilter<ModelShares>;
   /** The user may have scrolled on: as many bookings stay in the list. */
   private isFilled = false;
-  private readonly buttons = new Map<Choice, ItemIcon>();
 
   private get userCode(): Code {
     return this.viewConfig.data.userCode;
-  }
-
-  private get isMine(): boolean {
-    return sameCode(this.userCode, App.config.myUserCode);
-  }
-
-  private get userName(): string {
-    return lookup('TreeStore').getUser(this.userCode)?.name ?? '';
   }
 
   protected override initComponent(): void {
@@ -57,7 +40,7 @@ export class ViewItemBookingsDetails extends BookingScreen {
     this.addDocked(
       Toolbar.create({
         left: [createBackButton(() => this.onBackAction())],
-        right: this.isMine ? [addButton] : [],
+        right: sameCode(this.userCode, App.config.myUserCode) ? [addButton] : [],
         titleTop: this.getItem().name,
         titleBottom: text('item.edit.bookings'),
       }),
@@ -66,7 +49,12 @@ export class ViewItemBookingsDetails extends BookingScreen {
   }
 
   override initComponentContent(): void {
-    this.choices = this.createChoices();
+    this.filter = MemberFilter.create<MemberFilter<ModelShares>>({
+      userCode: this.userCode,
+      people: { isBy: ({ data }, userCode) => sameCode(data.userCode, userCode), concerns: isSharedBy },
+      memory: 'vexa.com.app.config.bookingsDetails.selection',
+      onFilter: (filter) => BookingsDetails.changeFilter(filter),
+    });
     this.list = List.create<List<ModelShares>>({
       store: BookingsDetails,
       grouped: true,
@@ -74,33 +62,13 @@ export class ViewItemBookingsDetails extends BookingScreen {
       emptyText: text('item.booking.noBookings'),
       deferEmptyText: false,
       itemTpl: (_data, booking) => drawRow(booking, this.userCode),
-      topElement: this.choices,
+      topElement: this.filter,
       plugins: [new ListPagingPlugin({ autoPaging: true, showItems: PAGE_SIZE })],
     });
     this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
     this.add(this.list);
     this.refreshList();
     super.initComponentContent();
-  }
-
-  private createChoices(): Container {
-    const create = (choice: Choice, label: string, image?: string): ItemIcon => {
-      const icon = ItemIcon.create({
-        cls: 'bookingsFilter',
-        image,
-        text: label,
-        size: { width: 88, height: 76 },
-        clickFunction: () => this.select(choice),
-      });
-      this.buttons.set(choice, icon);
-      return icon;
-    };
-    const getPicture = (userCode?: Code): string =>
-      lookup('TreeStore').getUser(userCode)?.getPicture() ?? getImageUrl('individual.png');
-    const person = this.isMine ? [] : [create('person', this.userName, getPicture(this.userCode))];
-    const me = create('me', text('me'), getPicture(App.config.myUserCode));
-    const all = create('all', text('all'), getImageUrl('button_all.png'));
-    return Container.create({ cls: 'bookingsFilters', items: [...person, me, all] });
   }
 
   // ---------------------------------------------------------------------------------------------- what is listed
@@ -119,29 +87,8 @@ export class ViewItemBookingsDetails extends BookingScreen {
     BookingsDetails.initData(this.getItem(), fromPeriod, position);
     this.isFilled = true;
     const isEmpty = BookingsDetails.getRawCount() === 0;
-    this.choices.setVisible(!isEmpty, false);
-    if (isEmpty) return;
-    const isAll = Number(StoreLocalStorage.getItem(SELECTION) ?? 0) === ALL;
-    this.select(isAll ? 'all' : this.isMine ? 'me' : 'person');
-  }
-
-  private select(choice: Choice): void {
-    for (const [name, icon] of this.buttons) {
-      icon.el.classList.toggle('selected', name === choice);
-      icon.el.ariaPressed = String(name === choice);
-    }
-    BookingsDetails.changeFilter(this.getFilter(choice));
-    StoreLocalStorage.setItem(SELECTION, choice === 'all' ? ALL : 0);
-  }
-
-  /** What the person has booked: everything, what the user shares, or also what he shares of others. */
-  private getFilter(choice: Choice): (booking: ModelShares) => boolean {
-    const { userCode, isMine } = this;
-    const { myUserCode } = App.config;
-    const isBooker = ({ data }: ModelShares): boolean => sameCode(data.userCode, userCode);
-    if (choice === 'all') return (booking) => isBooker(booking) || isSharedBy(booking, userCode);
-    if (choice === 'me' && !isMine) return (booking) => isBooker(booking) && isSharedBy(booking, myUserCode);
-    return isBooker;
+    this.filter.setVisible(!isEmpty, false);
+    if (!isEmpty) this.filter.chooseLast();
   }
 
   // ---------------------------------------------------------------------------------------------------------- taps
@@ -165,29 +112,9 @@ export class ViewItemBookingsDetails extends BookingScreen {
     });
   }
 
-  // ---------------------------------------------------------------------------------------------------------- hints
-
-  /** The buttons mean the same as above a member's costs, so that each hint comes once. */
   override onViewActivated(): void {
     super.onViewActivated();
-    const { isMine } = this;
-    const prefix = `item.costs.details.list.button.${isMine ? '' : 'foreign.'}`;
-    const hints = [...this.buttons].map(([choice, showByEl], index): InstructionMessage => {
-      const part = choice === 'person' ? '' : `${choice}.`;
-      const write = (what: string): Markup => textMarkup(`${prefix}${part}info.${what}`, [this.userName]);
-      return {
-        instructionKey: `viewItemCostsDetails${isMine ? 'Me' : 'Foreign'}1${index + 1}`,
-        title: { text: write('title') },
-        text: write('text'),
-        showByEl,
-      };
-    });
-    dispatch({
-      controller: 'controllerInstructions',
-      action: 'showMessages',
-      defaults: { highlight: 'mask', ui: 'confirm' },
-      messages: hints,
-    });
+    this.filter.showHints();
   }
 }
 

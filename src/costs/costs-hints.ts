@@ -32,28 +32,6 @@ function showHints(messages: InstructionMessage[]): void {
   dispatch({ controller: 'controllerInstructions', action: 'showMessages', defaults, messages });
 }
 
-/** Explains whose entries the buttons show: on the user's own list, or on that of somebody else. */
-export function showPersonHints(buttons: ReadonlyMap<string, MessageTarget>, name?: string): void {
-  const [prefix, key, choices] =
-    name === undefined
-      ? ['item.costs.details.list.button.', 'viewItemCostsDetailsMe1', { me: 'me.', all: 'all.' }]
-      : [
-          'item.costs.details.list.button.foreign.',
-          'viewItemCostsDetailsForeign1',
-          { person: '', me: 'me.', all: 'all.' },
-        ];
-  const hints = Object.entries(choices as Record<string, string>).map(([choice, part], index): InstructionMessage => {
-    const write = (what: string) => textMarkup(`${prefix}${part}info.${what}`, [name]);
-    return {
-      instructionKey: `${key}${index + 1}`,
-      title: { text: write('title') },
-      text: write('text'),
-      showByEl: buttons.get(choice) ?? { fn: () => null },
-    };
-  });
-  showHints(hints);
-}
-
 /** What the question marks of the form tell of its fields. Those that aren't there now are left out. */
 export function showFieldHelp(fields: [title: string, help: string, field: Component | undefined][]): void {
   showHints(

@@ -6,12 +6,9 @@ import { Container } from '../base/container.ts';
 import { markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
-import { ItemIcon } from '../components/item-icon.ts';
-import { App } from '../core/app.ts';
+import { MemberFilter } from '../components/member-filter.ts';
 import { getFormattedSplit } from '../core/numbers.ts';
-import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { BOOKING_COST, type CostsDetailsModel, MOVEMENT_COST } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
@@ -22,13 +19,8 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { drawCostRow } from './cost-row.ts';
 import { CostScreen } from './cost-screen.ts';
 import { CostsDetails } from './costs-details.ts';
-import { showPersonHints } from './costs-hints.ts';
 
-const SELECTION = 'vexa.com.app.config.costsDetails.selection';
-const ALL = 1;
 const PAGE_SIZE = 25;
-
-type Choice = 'person' | 'me' | 'all';
 
 /** What an item's costs mean for one member: each entry, and how much of which kind. */
 export class ViewItemCostsDetails extends CostScreen {
@@ -37,16 +29,12 @@ export class ViewItemCostsDetails extends CostScreen {
   declare viewConfig: CostScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
   private header!: Container;
   private sums!: Component;
+  private filter!: MemberFilter<CostsDetailsModel>;
   /** The user may have scrolled on: as many entries stay in the list. */
   private isFilled = false;
-  private readonly buttons = new Map<Choice, ItemIcon>();
 
   private get userCode(): Code {
     return this.viewConfig.data.userCode;
-  }
-
-  private get isMine(): boolean {
-    return sameCode(this.userCode, App.config.myUserCode);
   }
 
   private get userName(): string {
@@ -70,7 +58,13 @@ export class ViewItemCostsDetails extends CostScreen {
 
   override initComponentContent(): void {
     this.sums = Component.create({ cls: 'costSums' });
-    this.header = Container.create({ cls: 'personCostsHeader', items: [this.sums, this.createButtons()] });
+    this.filter = MemberFilter.create<MemberFilter<CostsDetailsModel>>({
+      userCode: this.userCode,
+      people: { isBy: ({ data }, userCode) => sameCode(data.userCode, userCode), concerns },
+      memory: 'vexa.com.app.config.costsDetails.selection',
+      onFilter: (filter) => CostsDetails.changeFilter(filter),
+    });
+    this.header = Container.create({ items: [this.sums, this.filter] });
     this.list = List.create<List<CostsDetailsModel>>({
       store: CostsDetails,
       grouped: true,
@@ -87,32 +81,9 @@ export class ViewItemCostsDetails extends CostScreen {
     super.initComponentContent();
   }
 
-  private createButtons(): Container {
-    const { myUserCode } = App.config;
-    const create = (choice: Choice, label: string, image: string | undefined, mask = ''): ItemIcon => {
-      const icon = ItemIcon.create({
-        cls: 'costsFilter',
-        image,
-        mask,
-        text: label,
-        size: { width: 80, height: 76 },
-        clickFunction: () => this.select(choice),
-      });
-      this.buttons.set(choice, icon);
-      return icon;
-    };
-    const getPicture = (userCode?: Code): string | undefined => lookup('TreeStore').getUser(userCode)?.getPicture();
-    const items = [
-      create('me', text('me'), getPicture(myUserCode)),
-      create('all', text('all'), undefined, getImageUrl('button_all.png')),
-    ];
-    if (!this.isMine) items.unshift(create('person', this.userName, getPicture(this.userCode)));
-    return Container.create({ cls: 'costsFilters', items });
-  }
-
   override onViewActivated(): void {
     super.onViewActivated();
-    showPersonHints(this.buttons, this.isMine ? undefined : this.userName);
+    this.filter.showHints();
   }
 
   onCostsUpdated(): void {
@@ -132,8 +103,7 @@ export class ViewItemCostsDetails extends CostScreen {
     this.header.setVisible(!isEmpty, false);
     if (isEmpty) return;
     this.sums.setHTML(this.drawSums());
-    const isAll = Number(StoreLocalStorage.getItem(SELECTION) ?? 0) === ALL;
-    this.select(isAll ? 'all' : this.isMine ? 'me' : 'person');
+    this.filter.chooseLast();
   }
 
   /** What the person really bears, by kind. */
@@ -153,28 +123,6 @@ export class ViewItemCostsDetails extends CostScreen {
       if (value === 0) return '';
       return markup`<div class="costSum"><div class="costSumTitle">${text(title)}</div><div class="costSumValue listInfoBox"><span class="icon ${icon}"></span><span>${getFormattedSplit(value, { precision: 2 })}</span></div></div>`;
     })}`;
-  }
-
-  // --------------------------------------------------------------------------------------------- what is listed
-
-  private select(choice: Choice): void {
-    for (const [name, icon] of this.buttons) {
-      icon.el.classList.toggle('selected', name === choice);
-      icon.el.ariaPressed = String(name === choice);
-    }
-    CostsDetails.clearFilter(true, false);
-    CostsDetails.changeFilter(this.getFilter(choice));
-    StoreLocalStorage.setItem(SELECTION, choice === 'all' ? ALL : 0);
-  }
-
-  /** The entries that the person has paid: all of them, those that the user shares, or also those of others. */
-  private getFilter(choice: Choice): (cost: CostsDetailsModel) => boolean {
-    const { userCode, isMine } = this;
-    const { myUserCode } = App.config;
-    const isPayer = ({ data }: CostsDetailsModel): boolean => sameCode(data.userCode, userCode);
-    if (choice === 'all') return (cost) => isPayer(cost) || concerns(cost, userCode);
-    if (choice === 'me' && !isMine) return (cost) => isPayer(cost) && concerns(cost, myUserCode);
-    return isPayer;
   }
 
   private onItemtapAction(index: number): void {

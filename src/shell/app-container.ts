@@ -20,13 +20,22 @@ export class AppContainer extends CardPanel {
     return runningAnimation(this.el) !== undefined;
   }
 
-  /** Nothing below can be reached until it closes. */
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addListener('cardswitch', () => this.cover());
+  }
+
   open(): void {
     if (!this.hidden) return;
     this.focused = document.activeElement;
+    this.show(false);
+  }
+
+  /** Once a detail has arrived, nothing below can be reached. Before that, it would cost the transition time. */
+  private cover(): void {
+    if (this.hidden || this.covered) return;
     this.covered = this.getBelow();
     if (this.covered) this.covered.inert = true;
-    this.show(false);
   }
 
   close(): void {

@@ -4,7 +4,7 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { spinnerMarkup } from '../base/spinner.ts';
 import { getView, loadView, type ScreenClass } from '../base/views.ts';
 import { App } from '../core/app.ts';
-import { logError } from '../core/log.ts';
+import { logError, logInfo } from '../core/log.ts';
 import { text } from '../core/texts.ts';
 
 /** Gets the code of screens, most of which comes when they are first shown. Until then nothing changes. */
@@ -98,8 +98,10 @@ async function getScreen(viewName: string): Promise<ScreenClass | Obstacle> {
   try {
     return await loadView(viewName);
   } catch (error) {
-    logError(`Screen "${viewName}" could not be loaded`, String(error));
-    return findObstacle();
+    const obstacle = await findObstacle();
+    const log = obstacle === 'offline' ? logInfo : logError;
+    log(`Screen "${viewName}" could not be loaded`, String(error));
+    return obstacle;
   }
 }
 
