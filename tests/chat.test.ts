@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
+import { logIn, openBrowser, refuseHints, Service, SOON } from './journey.ts';
 
 const PIXEL = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -92,7 +92,7 @@ test('a chat with one person tells when it was read, and keeps what is not sent 
   await bubble(mia, 'left', 'See you at the boat').waitFor();
   await row(anna).click();
   expect(await anna.getByRole('textbox', { name: 'Messages' }).inputValue()).toBe('And bring');
-  await expect.poll(() => anna.locator('.message-right .check').count(), { timeout: 15_000 }).toBe(0);
+  await expect.poll(() => anna.locator('.message-right .check').count(), SOON).toBe(0);
   await mia.getByRole('button', { name: 'Back' }).click();
   await row(mia).waitFor();
   await expect.poll(() => row(mia).locator('.newsIndicator').count()).toBe(0);

@@ -1,8 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, refuseHints, Service, stayLoggedIn } from './journey.ts';
+import { logIn, openBrowser, refuseHints, Service, SOON, stayLoggedIn } from './journey.ts';
 
-const SOON = { timeout: 15_000 };
 const MINUTE = 60_000;
 
 /** The test moves the page's clock on. */

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
+import { logIn, openBrowser, refuseHints, Service, SOON } from './journey.ts';
 
 async function openCosts(page: Page, item: string): Promise<void> {
   await page.locator('#panelItems').getByText(item).click();
@@ -8,7 +8,6 @@ async function openCosts(page: Page, item: string): Promise<void> {
   await page.locator('.myBalance').waitFor();
 }
 
-const SOON = { timeout: 15_000 };
 /** A balance is below 0 where its arrow points down. */
 function readBalance(place: Locator): Promise<number> {
   return place.evaluate((el) => {

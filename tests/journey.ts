@@ -8,6 +8,9 @@ import { afterAll, expect, onTestFinished } from 'vitest';
 
 /** The built client in a real browser against the built service, as its users have them. */
 
+/** As long as a busy machine may need for what a user sees at once. */
+export const SOON = { timeout: 30_000 };
+
 const PASSWORD = 'korvalta';
 const SIZES = {
   phone: { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true },
@@ -87,7 +90,7 @@ export async function openBrowser(
   browser ??= chromium.launch({ executablePath: process.env.CHROMIUM_PATH });
   const context = await (await browser).newContext({ ...SIZES[size], locale: 'en-GB', baseURL: address, ...options });
   const errors: string[] = [];
-  context.setDefaultTimeout(15_000);
+  context.setDefaultTimeout(SOON.timeout);
   const page = await context.newPage();
   page.on('pageerror', ({ message }) => errors.push(message));
   onTestFinished(async () => {

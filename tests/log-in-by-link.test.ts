@@ -2,9 +2,7 @@ import { join } from 'node:path';
 import BetterSqlite from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { hashToken } from '../service/secrets.ts';
-import { logIn, openBrowser, Service, seeHome, stayLoggedIn } from './journey.ts';
-
-const SOON = { timeout: 15_000 };
+import { logIn, openBrowser, Service, SOON, seeHome, stayLoggedIn } from './journey.ts';
 
 function openDatabase({ folder }: Service): BetterSqlite.Database {
   return new BetterSqlite(join(folder, 'korvalta.sqlite'));

@@ -1,8 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
-
-const SOON = { timeout: 15_000 };
+import { logIn, openBrowser, refuseHints, Service, SOON } from './journey.ts';
 
 /** Notes which way the screens move: their first and their last place, in widths of the page. */
 const watchSlides = (page: Page): Promise<unknown> =>

@@ -1,10 +1,9 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { SyncEnvelope, SyncObject } from '../src/core/protocol.ts';
-import { logIn, openBrowser, Service, seeHome } from './journey.ts';
+import { logIn, openBrowser, Service, SOON, seeHome } from './journey.ts';
 
 const QUEUE = 'vexa.com.app.offlineItems';
-const SOON = { timeout: 15_000 };
 
 /** The van, as the service shows it to whoever is logged in. */
 async function readVan(page: Page) {

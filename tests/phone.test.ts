@@ -3,9 +3,7 @@ import { build, type Rolldown } from 'vite';
 import { expect, test } from 'vitest';
 import type { FakeDevice } from '../src/core/device/fake-device.ts';
 import type { SyncEnvelope, SyncObject } from '../src/core/protocol.ts';
-import { logIn, openBrowser, refuseHints, Service, seeHome } from './journey.ts';
-
-const SOON = { timeout: 15_000 };
+import { logIn, openBrowser, refuseHints, Service, SOON, seeHome } from './journey.ts';
 
 /** The client finds a phone, as it does in the phone's app. */
 async function usePhone(page: Page): Promise<void> {

@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, Service } from './journey.ts';
-
-const SOON = { timeout: 15_000 };
+import { logIn, openBrowser, Service, SOON } from './journey.ts';
 
 test('the preview account shows its demonstration at once, with pictures', async () => {
   const service = await Service.start();

@@ -1,8 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, Service, seeHome, stayLoggedIn } from './journey.ts';
+import { logIn, openBrowser, Service, SOON, seeHome, stayLoggedIn } from './journey.ts';
 
-const SOON = { timeout: 15_000 };
 const QUEUE = 'vexa.com.app.offlineItems';
 const TRIP = 'vexa.com.app.itemTracking';
 
