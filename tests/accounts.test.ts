@@ -36,6 +36,7 @@ test.each(['phone', 'tablet'] as const)('somebody signs up, and loses nothing by
   await page.locator('input[type="file"]').setInputFiles('dist/client/res/images/korvalta_bg_001_s.jpg');
   await page.getByRole('button', { name: 'Done' }).click();
   await page.getByRole('button', { name: 'Next' }).click();
+  await page.getByText('Just look around').click();
   await page.getByText('Hello Nora').waitFor();
   await closeHints(page);
   await page.locator('#panelItems').getByText('You have been invited').waitFor();

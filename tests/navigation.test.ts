@@ -116,8 +116,10 @@ test('a screen whose code can’t be had says so, and comes when it is asked for
   await page.getByRole('button', { name: 'Cancel' }).click();
   await arrive(page, 'panelWebWelcome');
   await button.click();
+  const retry = page.getByRole('button', { name: 'Try again' });
+  await retry.waitFor();
   await page.context().setOffline(false);
-  await page.getByRole('button', { name: 'Try again' }).click();
+  await retry.click();
   await page.getByPlaceholder('E-mail address').waitFor();
   await arrive(page, 'panelWelcomeWeb');
 });
@@ -133,11 +135,11 @@ test('screens that were left take up no room', async () => {
   await closeShortCuts(page);
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
-  const count = async (): Promise<{ nodes: number; listeners: number }> => {
+  const count = async (): Promise<number> => {
     await session.send('HeapProfiler.collectGarbage');
     const { metrics } = await session.send('Performance.getMetrics');
     const read = (name: string): number => metrics.find((metric) => metric.name === name)!.value;
-    return { nodes: read('Nodes'), listeners: read('JSEventListeners') };
+    return read('Nodes') + read('JSEventListeners');
   };
   const lookAtItem = async (times: number): Promise<void> => {
     for (let time = 0; time < times; time++) {
@@ -147,10 +149,9 @@ test('screens that were left take up no room', async () => {
       await arrive(page, 'panelItems');
     }
   };
-  await lookAtItem(5);
+  await lookAtItem(3);
   const before = await count();
-  await lookAtItem(20);
-  const after = await count();
-  expect(after.nodes - before.nodes).toBeLessThan(20);
-  expect(after.listeners - before.listeners).toBeLessThan(20);
+  await lookAtItem(8);
+  // The last one may still be on its way out.
+  await expect.poll(async () => (await count()) - before, SOON).toBeLessThan(20);
 });

@@ -20,12 +20,12 @@ export interface CheckListForm {
   list?: unknown;
 }
 
-/** Gives an item a check list: a known one, a changed one or, with the id -1, a new one. */
-export function setCheckList(db: Database, { item, member }: Membership, form: CheckListForm): void {
+/** Gives an item a check list: a known one, a changed one or, with the id -1, a new one. Answers its id. */
+export function setCheckList(db: Database, { item, member }: Membership, form: CheckListForm): number {
   const { userCode } = member;
   const known = listFor(db, userCode).find(({ id }) => id === Number(form.id));
   if (!known && Number(form.id) !== -1) throw new Refused();
-  db.change((rev) => {
+  return db.change((rev) => {
     const id = known?.id ?? db.insert('checklists', { userCode, name: '', list: '[]' });
     if (!known || form.name !== undefined) {
       if (known && !mayChange(db, known, userCode)) throw new Refused();
@@ -33,6 +33,7 @@ export function setCheckList(db: Database, { item, member }: Membership, form: C
       db.run('UPDATE checklists SET name = ?, list = ? WHERE id = ?', name, list, id);
     }
     writeSetting(db, item, id, rev);
+    return id;
   });
 }
 

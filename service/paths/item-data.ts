@@ -2,7 +2,7 @@ import type { Answer, ItemAnswer } from '../../src/core/protocol.ts';
 import { addOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { balance as balanceItem } from '../items/balance.ts';
-import { removeCheckList, setCheckList } from '../items/checklists.ts';
+import { type CheckListForm, removeCheckList, setCheckList } from '../items/checklists.ts';
 import { type EndOfUse, endUse } from '../items/end-of-use.ts';
 import { readNumber, readPosition } from '../items/input.ts';
 import { administeredItem, changeableItem, getItem as findItem, ownItem } from '../items/item.ts';
@@ -116,7 +116,16 @@ function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
 }
 
 function addchecklist({ params, user, service: { db } }: UserCall): Answer {
-  setCheckList(db, administeredItem(db, params.number('ic'), user), { ...(params.json('checklist') ?? {}) });
+  const membership = administeredItem(db, params.number('ic'), user);
+  const form = { ...(params.json('checklist') ?? {}) };
+  const set = (changes: CheckListForm): number => setCheckList(db, membership, { ...form, ...changes });
+  addOnce(
+    db,
+    user.userCode,
+    params.value('insertId'),
+    () => set({}),
+    (id) => void set({ id }),
+  );
   return { success: true };
 }
 

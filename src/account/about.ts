@@ -20,7 +20,7 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 declare module '../base/registry.ts' {
   interface Controllers {
     /** Rows that share a link. */
-    FormSharing: { getSharingFieldSet(screen: Panel, options: { targetURL: string; title: string }): FieldSet };
+    FormSharing: { getSharingFieldSet(screen: Panel, options?: { targetURL: string; title: string }): FieldSet };
   }
 }
 

@@ -116,6 +116,12 @@ export function swallowClick(): () => void {
   return () => setTimeout(() => controller.abort(), 50);
 }
 
+export function createDiv(cls: string): HTMLElement {
+  const el = document.createElement('div');
+  el.className = cls;
+  return el;
+}
+
 export function cssSize(size: number | string): string {
   return typeof size === 'number' ? `${size}px` : size;
 }

@@ -1,3 +1,4 @@
+import './currency-sheet.css';
 import type { Code } from '../base/code.ts';
 import { dispatch } from '../base/registry.ts';
 import { AppCodes, type ExchangeOption, isCurrencyCode, writeRate } from '../core/codes.ts';
@@ -68,7 +69,8 @@ function connectRate(rateField: NumberField): (model: SelectionModel, sheet: unk
     }
     const [record] = model.getSelectedRecords();
     if (!record) return;
-    rateField.setValue((record.data as Partial<ExchangeOption>).exchange ?? undefined);
+    const { exchange } = record.data as Partial<ExchangeOption>;
+    rateField.setValue(exchange ? Number(writeRate(exchange)) : undefined);
     shown = rateField.getValue();
   };
 }

@@ -2,7 +2,7 @@ import '../base/button.css';
 import '../toolkit/standard-row.css';
 import './item-icon.css';
 import { Component, type ComponentEvents } from '../base/component.ts';
-import { cssSize, getXY } from '../base/dom.ts';
+import { createDiv, cssSize, getXY } from '../base/dom.ts';
 import { type GestureEvent, listenToTaps, makeTappable } from '../base/gestures.ts';
 import { markup, setContent } from '../base/markup.ts';
 import { spinnerMarkup } from '../base/spinner.ts';
@@ -456,10 +456,4 @@ async function readFile(file: Blob): Promise<ImageClass | undefined> {
     });
     return undefined;
   }
-}
-
-function createDiv(cls: string): HTMLElement {
-  const el = document.createElement('div');
-  el.className = cls;
-  return el;
 }

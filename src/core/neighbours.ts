@@ -12,7 +12,9 @@ declare module '../base/registry.ts' {
     };
     controllerItemTracking: {
       initComponent(): void;
-      stopTracking(options: { params: { abortAll?: boolean; itemCode?: Code } }): void;
+      startTracking(options: { params: { itemCode: Code; successCallback: (started: boolean) => void } }): void;
+      /** `silent` asks nothing: the trip is kept when it names "movement". */
+      stopTracking(options: { params: { abortAll?: boolean; itemCode?: Code; silent?: string[] } }): void;
       resumTracking(): void;
     };
     /** Switches for developers. */

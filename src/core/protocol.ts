@@ -296,6 +296,15 @@ export interface PeopleAnswer extends Answer {
   userGroupCode?: WireCode;
 }
 
+/** The answer to "userProfile". */
+export interface UserProfileAnswer extends Answer {
+  object?: Pick<UserEntry, 'userCode' | 'name' | 'picture' | 'online'> & {
+    /** The person's own items, and others that the person has a part in. */
+    items: ItemPreview[];
+    foreignItems: ItemPreview[];
+  };
+}
+
 // -------------------------------------------------------------------------------------------- what has changed
 
 export interface SyncEnvelope {

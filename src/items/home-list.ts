@@ -67,6 +67,8 @@ export class PanelItems extends Panel {
   }
 
   private onKey(event: KeyboardEvent): void {
+    // The list has moved already, or another screen lies over it.
+    if (event.defaultPrevented || this.el.inert) return;
     if (event.key === 'PageUp') this.list.scrollView.pageUp();
     else if (event.key === 'PageDown') this.list.scrollView.pageDown();
   }

@@ -231,7 +231,7 @@ export class PanelItem extends ItemScreen {
 
   private inviteUsers(): void {
     dispatch({
-      controller: 'controllerItemForm',
+      controller: 'itemUsers',
       action: 'showItemUsers',
       item: this.getItem(),
       admin: true,

@@ -99,7 +99,7 @@ export class PanelItemPreview extends ItemScreen {
     const { superUser } = App.config;
     const isVisible = !item.isAnonymized();
     const rows: TextFieldOption[] = [];
-    if (item.isShared() && isMember(item) && isVisible && isRegistered('controllerItemForm')) {
+    if (item.isShared() && isMember(item) && isVisible && isRegistered('itemUsers')) {
       rows.push(this.createMembersRow());
     }
     const mayCount = superUser || (isMember(item) && Number(item.getConfig('isApproved')) === APPROVED);
@@ -152,7 +152,7 @@ export class PanelItemPreview extends ItemScreen {
   private showMembers(): void {
     const item = this.getItem();
     const history = this.getHistory();
-    dispatch({ controller: 'controllerItemForm', action: 'showItemUsers', item, admin: item.admin === 1, history });
+    dispatch({ controller: 'itemUsers', action: 'showItemUsers', item, admin: item.admin === 1, history });
   }
 
   private showStatistics(): void {

@@ -11,7 +11,8 @@ const ANNA = 2;
 
 beforeEach(() => {
   App.config.myUserCode = ME;
-  for (const name of ['controllerChat', 'controllerItemForm', 'itemOptions'] as const) registerFake(name, {});
+  for (const name of ['controllerChat', 'controllerItemForm', 'itemUsers', 'itemOptions'] as const)
+    registerFake(name, {});
   const views = ['panelItemPreview', 'panelItemNotes', 'panelItemBookings', 'panelItemPosition', 'panelItemCosts'];
   registerViewLoader([...views, 'panelFeedback'], async () => {});
 });

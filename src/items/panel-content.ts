@@ -11,7 +11,7 @@ export type PanelPart =
 
 /** An entry to something that there isn't is no use. */
 const needed: Partial<Record<PanelPart, () => boolean>> = {
-  inviteUsers: () => isRegistered('controllerItemForm'),
+  inviteUsers: () => isRegistered('itemUsers'),
   endBooking: () => isRegistered('itemOptions'),
   contact: () => hasView('panelFeedback'),
   message: () => isRegistered('controllerChat'),

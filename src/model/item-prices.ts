@@ -13,7 +13,7 @@ const MILES_PER_KILOMETRE = 0.621371;
 const MILES = 1;
 
 /** What a distance costs a member. */
-export function getPriceForDistance(item: PricedItem, metres: number, userCode: Code) {
+export function getPriceForDistance(item: PricedItem, metres: number, userCode?: Code) {
   const unit = item.getDistanceUnit();
   const factor = Number(item.getConfig('valueMovementUnit')) === MILES ? MILES_PER_KILOMETRE : 1;
   const distance = (metres / 1000) * factor;
@@ -29,7 +29,7 @@ export function getPriceForDistance(item: PricedItem, metres: number, userCode: 
 }
 
 /** What a booking costs a member. */
-export function getPriceForBooking(item: PricedItem, from: Date, to: Date, userCode: Code) {
+export function getPriceForBooking(item: PricedItem, from: Date, to: Date, userCode?: Code) {
   const durationInHours = (to.getTime() - from.getTime()) / 3_600_000;
   const pricePer = Number(item.getConfig('valuePricePerHour', true));
   const price = withoutOwnShare(item, durationInHours * pricePer, userCode);
@@ -45,7 +45,7 @@ export function getPriceForBooking(item: PricedItem, from: Date, to: Date, userC
 }
 
 /** Who receives a part of the price doesn't pay that part. */
-function withoutOwnShare(item: PricedItem, price: number, userCode: Code): number {
+function withoutOwnShare(item: PricedItem, price: number, userCode?: Code): number {
   const receivers = item.getConfig('valuePricePerReceiver') as Code[];
   return receivers?.some((receiver) => sameCode(receiver, userCode)) ? price - price / receivers.length : price;
 }

@@ -614,11 +614,11 @@ export class Item extends Observable<ItemEvents> {
     return isBalanced(this.getMovementPerPersonAsObject().getNewest().users, ({ total }) => total);
   }
 
-  getPriceForDistance(metres: number, userCode: Code) {
+  getPriceForDistance(metres: number, userCode?: Code) {
     return getPriceForDistance(this, metres, userCode);
   }
 
-  getPriceForBooking(from: Date, to: Date, userCode: Code) {
+  getPriceForBooking(from: Date, to: Date, userCode?: Code) {
     return getPriceForBooking(this, from, to, userCode);
   }
 

@@ -3,6 +3,7 @@ import type { CardPanel } from '../base/cards.ts';
 import { Observable } from '../base/observable.ts';
 import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
+import { BaseSheet } from '../base/sheet.ts';
 import { getView, type ScreenClass } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
@@ -65,7 +66,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
       if (this.showPopUpView(request)) this.activePopUp = request;
       return;
     }
-    this.endTransitions();
+    if (!(view.prototype instanceof BaseSheet)) this.endTransitions();
     const { wait } = request;
     if (wait) dispatch({ controller: 'controllerApp', action: 'showWait', wait });
     const entry = this.pushHistory(request.history);

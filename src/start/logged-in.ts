@@ -6,8 +6,13 @@ import '../chat/in-app-notification.ts';
 import '../chat/notes/notes-controller.ts';
 import '../components/map/map-helper.ts';
 import '../costs/cost-controller.ts';
+import '../itemform/item-form-controller.ts';
+import '../items/check-lists.ts';
+import '../items/end-of-use.ts';
 import '../items/home-list.ts';
+import '../movement/movement-controller.ts';
 import '../shell/menu-toolbar.ts';
+import '../users/item-users-controller.ts';
 
 // What only a logged-in user needs, but needs from the first moment on: the home list, and the controllers that others
 // call by name.

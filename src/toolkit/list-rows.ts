@@ -35,6 +35,7 @@ interface Block {
   height: number;
   /** Only while it is drawn. */
   el?: HTMLElement;
+  content?: Markup;
   rows: HTMLElement[];
   headers: HTMLElement[];
   /** From the top of the block. */
@@ -70,17 +71,28 @@ export class ListRows {
     private readonly options: RowsOptions,
   ) {}
 
-  /** Rows and groups are other ones; the first `kept` rows may stay as they are. */
+  /**
+   * Rows and groups are other ones; the first `kept` rows may stay as they are. Elements of the others stay where they
+   * would look the same, so that the user doesn't lose what he is about to tap.
+   */
   reset(count: number, groups: readonly RowGroup[] = [], kept = 0): void {
     const keptBlocks = Math.max(0, Math.floor(Math.min(kept, this.count - 1) / BLOCK_SIZE));
-    for (const { el } of this.blocks.splice(keptBlocks)) el?.remove();
+    const before = this.blocks.splice(keptBlocks);
     this.count = count;
     this.groups = groups;
     for (let start = keptBlocks * BLOCK_SIZE; start < count; start += BLOCK_SIZE) {
       const end = Math.min(count, start + BLOCK_SIZE);
+      const old = before.shift();
+      const content = old?.el && this.markupOf(start, end);
+      if (old && content && content.html === old.content?.html) {
+        this.blocks.push(old);
+        continue;
+      }
+      old?.el?.remove();
       const height = this.estimateHeight(start, end);
-      this.blocks.push({ start, end, height, rows: [], headers: [], headerTops: [] });
+      this.blocks.push({ start, end, height, content, rows: [], headers: [], headerTops: [] });
     }
+    for (const { el } of before) el?.remove();
     this.anchor = -1;
     this.leaveRoom();
     this.forgetPositions();
@@ -163,7 +175,7 @@ export class ListRows {
     this.measure();
     for (const block of cleared) {
       block.el?.remove();
-      Object.assign(block, { el: undefined, rows: [], headers: [], headerTops: [] });
+      Object.assign(block, { el: undefined, content: undefined, rows: [], headers: [], headerTops: [] });
     }
     this.leaveRoom();
   }
@@ -183,7 +195,8 @@ export class ListRows {
   private fill(block: Block): void {
     const el = document.createElement('div');
     el.className = 'x-list-block';
-    setContent(el, this.markupOf(block.start, block.end));
+    block.content ??= this.markupOf(block.start, block.end);
+    setContent(el, block.content);
     const next = this.blocks.find(({ start, el: other }) => other && start > block.start);
     this.el.insertBefore(el, next?.el ?? null);
     block.el = el;
@@ -259,6 +272,7 @@ export class ListRows {
   redrawRow(index: number): void {
     const block = this.blocks[Math.floor(index / BLOCK_SIZE)];
     const old = this.findRow(index);
+    if (block) block.content = undefined;
     if (!block || !old) return;
     const template = document.createElement('div');
     setContent(template, this.options.drawRow(index, this.groups[this.groupIndexAt(index)]));

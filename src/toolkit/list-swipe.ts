@@ -109,7 +109,7 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
   private find(record?: R): SwipedRow<R> | undefined {
     const row = record && this.list.getNode(record);
     const content = row?.querySelector<HTMLElement>('.ux-standard-list-item-wrapper');
-    const buttons = row && getButtons(row, record.data.swipeButtonsRight);
+    const buttons = row && createButtons(row, record.data.swipeButtonsRight);
     return record && row && content && buttons ? { record, row, content, buttons } : undefined;
   }
 
@@ -183,10 +183,10 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
   }
 }
 
-/** The buttons of a row are made when they are wanted for the first time: most rows are never swiped. */
-function getButtons(row: HTMLElement, buttons: SwipeButton[] = []): HTMLElement | undefined {
-  const drawn = row.querySelector<HTMLElement>('.ux-standard-list-button-wrapper');
-  if (drawn || buttons.length === 0) return drawn ?? undefined;
+/** The buttons of a row are made when they are wanted: most rows are never swiped. */
+function createButtons(row: HTMLElement, buttons: SwipeButton[] = []): HTMLElement | undefined {
+  row.querySelector('.ux-standard-list-button-wrapper')?.remove();
+  if (buttons.length === 0) return undefined;
   const wrapper = document.createElement('div');
   wrapper.className = 'ux-standard-list-button-wrapper';
   wrapper.append(...buttons.map(drawButton));

@@ -5,7 +5,7 @@ import { registerFake } from '../base/registry-fake.ts';
 import { middle, swipe, touch } from '../base/test-finger.ts';
 import { AppRes } from '../core/texts.ts';
 import type { SwipeButton } from '../model/list-records.ts';
-import { createRows, type RowList, showList } from './test-list.ts';
+import { createRows, type Row, type RowList, showList } from './test-list.ts';
 
 let list: RowList;
 
@@ -166,6 +166,15 @@ describe('a tap', () => {
     expect(log.at(-1)).toBe('beforeitemtap 2');
   });
 
+  it('counts although the list hears of news while the finger is down', async () => {
+    list = showList(createRows(30));
+    const log = listen();
+    await touch([middle(row(1))]);
+    list.store.loadRecords([...createRows(29), { name: 'Another one' }]);
+    await touch([]);
+    await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 1'));
+  });
+
   it('can come from the keyboard, which reaches every row of a long list', async () => {
     list = showList(createRows(1000));
     const log = listen();
@@ -175,6 +184,29 @@ describe('a tap', () => {
     await userEvent.keyboard('{End}{Enter}');
     await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 999'));
     expect(top(document.activeElement as Element)).toBeCloseTo(600 - 72, 0);
+  });
+});
+
+describe('the focus', () => {
+  const focused = (): string | null => (document.activeElement as HTMLElement).textContent;
+
+  it('stays on its row when others come and go, and in its place when the row goes', async () => {
+    list = showList(createRows(30));
+    const { store } = list;
+    await userEvent.tab();
+    await userEvent.keyboard('{ArrowDown}{ArrowDown}');
+    store.remove(store.getAt(0) as Row);
+    expect(focused()).toBe('Row 2');
+    store.remove(store.getAt(1) as Row);
+    expect(focused()).toBe('Row 3');
+  });
+
+  it('goes on from where the user has scrolled to', async () => {
+    list = showList(createRows(100));
+    await userEvent.tab();
+    list.scroller.scrollTo({ y: 50 * 72 });
+    await userEvent.keyboard('{ArrowDown}');
+    expect(focused()).toBe('Row 50');
   });
 });
 

@@ -1,6 +1,7 @@
 import { parseAmount, writeAmount } from '../core/amount.ts';
 import { App } from '../core/app.ts';
 import { InputField } from './input-field.ts';
+import { roundToStep } from './step.ts';
 
 /** A number, typed with the decimal sign of the user's device. Its value is empty while there is none. */
 export class NumberField extends InputField<number | undefined> {
@@ -34,9 +35,8 @@ export class NumberField extends InputField<number | undefined> {
     if (!direction || !this.stepValue || this.readOnly) return;
     event.preventDefault();
     const { minValue = Number.NEGATIVE_INFINITY, maxValue = Number.POSITIVE_INFINITY, stepValue } = this;
-    const steps = Math.round((this.getValue() ?? 0) / stepValue) + direction;
-    const digits = String(stepValue).split('.')[1]?.length ?? 0;
-    this.setValue(Math.min(maxValue, Math.max(minValue, Number((steps * stepValue).toFixed(digits)))));
+    const value = roundToStep((this.getValue() ?? 0) + direction * stepValue, stepValue);
+    this.setValue(Math.min(maxValue, Math.max(minValue, value)));
   }
 
   protected override onBlur(event: Event): void {

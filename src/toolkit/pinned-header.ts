@@ -50,8 +50,7 @@ export class PinnedHeader {
 
   /** The rows are other ones: their heading is read again. */
   reset(): void {
-    this.group = undefined;
-    this.el.hidden = true;
+    this.setActiveGroup();
   }
 
   /** Headings in the middle show only while the list moves. */

@@ -1,5 +1,6 @@
 import type { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
+import { createDiv } from '../base/dom.ts';
 import type { AnyRecord } from '../base/record.ts';
 import { type ScrollConfig, ScrollView } from '../base/scroll-view.ts';
 import type { Scroller } from '../base/scroller.ts';
@@ -250,10 +251,4 @@ export class ScrollingView<R extends AnyRecord = AnyRecord> extends RecordView<R
     super.onDestroy();
     this.scrollView.destroy();
   }
-}
-
-function createDiv(cls: string): HTMLElement {
-  const el = document.createElement('div');
-  el.className = cls;
-  return el;
 }

@@ -69,7 +69,7 @@ export class StoreView<R extends AnyRecord = AnyRecord> extends Container {
     this.updateRows(this.store.getCount() > length ? length : 0);
   }
 
-  /** Draws everything anew. */
+  /** Draws what looks different by now. */
   refresh(): void {
     this.updateRows(0);
   }

@@ -8,12 +8,12 @@ import { App } from '../../core/app.ts';
 import { addDays, addMonths, getTomorrow, getWrittenDay, getWrittenMonth, startOfDay } from '../../core/dates.ts';
 import { getAppURL } from '../../core/urls.ts';
 import type { ItemStoreBooking } from '../../model/booking-store.ts';
+import { WheelTurns } from '../../toolkit/wheel-turns.ts';
 import { drawWeeks } from './day-cells.ts';
 import { describeDays } from './day-descriptions.ts';
 import { MonthGrid, type Neighbour } from './month-grid.ts';
 import { DAY_HEIGHT, MonthSlide } from './month-slide.ts';
 import { drawTimeBars, type TimeBar } from './time-bars.ts';
-import { WheelTurns } from './wheel-turns.ts';
 
 export interface CalendarEvents extends ComponentEvents {
   /** The user has chosen a day, given by its midnight. */

@@ -1,6 +1,6 @@
 import './markers.css';
 import type { Code } from '../../base/code.ts';
-import { cssUrl } from '../../base/css-url.ts';
+import { createDiv, cssUrl } from '../../base/dom.ts';
 import { type GestureEvent, listenToTaps, makeTappable } from '../../base/gestures.ts';
 import { markup, setContent } from '../../base/markup.ts';
 import { App } from '../../core/app.ts';
@@ -105,10 +105,4 @@ export function createPictureMarker(picture: string | undefined, pictureClasses 
   tip.append(createDiv('anchor'));
   marker.append(tip, frame, createDiv('pingAnim'));
   return marker;
-}
-
-function createDiv(cls: string): HTMLElement {
-  const el = document.createElement('div');
-  el.className = cls;
-  return el;
 }

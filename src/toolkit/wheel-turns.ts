@@ -11,11 +11,12 @@ export class WheelTurns {
   private last = Number.NEGATIVE_INFINITY;
 
   /** 1 is on, -1 is back. */
-  read({ deltaY, deltaMode, timeStamp }: WheelEvent): -1 | 0 | 1 {
-    const isNotch = deltaMode !== WheelEvent.DOM_DELTA_PIXEL || Math.abs(deltaY) >= SMALLEST_NOTCH;
+  read({ deltaX, deltaY, deltaMode, timeStamp }: WheelEvent): -1 | 0 | 1 {
+    const distance = Math.abs(deltaX) > Math.abs(deltaY) ? deltaX : deltaY;
+    const isNotch = deltaMode !== WheelEvent.DOM_DELTA_PIXEL || Math.abs(distance) >= SMALLEST_NOTCH;
     const pause = timeStamp - this.last;
     this.last = timeStamp;
-    if (deltaY === 0 || pause < (isNotch ? NOTCH_PAUSE : GLIDE_PAUSE)) return 0;
-    return deltaY > 0 ? 1 : -1;
+    if (distance === 0 || pause < (isNotch ? NOTCH_PAUSE : GLIDE_PAUSE)) return 0;
+    return distance > 0 ? 1 : -1;
   }
 }

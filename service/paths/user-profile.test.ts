@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { startService, TestUser } from '../testing/client.ts';
+import { shareItem } from '../testing/items.ts';
+
+test('strangers see a person only with the items that everybody can find', async () => {
+  const running = await startService();
+  const mia = await TestUser.signUp(running, 'Mia');
+  const anna = await TestUser.signUp(running, 'Anna');
+  const tom = await TestUser.signUp(running, 'Tom');
+  const itemCode = await shareItem(mia, [anna], { isPublic: 2.5 });
+  const look = (user: TestUser) => user.send('userProfile', { userCode: mia.userCode });
+
+  expect((await look(tom)).success, 'the item is not approved').toBe(false);
+  expect(await look(anna)).toMatchObject({ success: true, object: { name: 'Mia', items: [] } });
+
+  running.app.service.db.run("UPDATE items SET config = json_set(config, '$.isApproved', 1)");
+  const seen = await look(tom);
+  expect(seen).toMatchObject({ success: true, object: { items: [{ itemCode }] } });
+  expect(JSON.stringify(seen), 'who shares it').not.toContain('Anna');
+});

@@ -1,0 +1,394 @@
+import './pages/settings-page.css';
+import { Button } from '../base/button.ts';
+import { type Code, sameCode } from '../base/code.ts';
+import type { Component } from '../base/component.ts';
+import { dispatch, isRegistered, lookup } from '../base/registry.ts';
+import { hasView, registerView } from '../base/views.ts';
+import { EXPENSES } from '../components/categories/categories.ts';
+import { getVisibilityName } from '../components/map/visibility.ts';
+import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { device } from '../core/device/device.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import type { Item } from '../model/item.ts';
+import type { ItemSettingName } from '../model/item-config.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
+import { Panel } from '../toolkit/panel.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import type { ItemFormConfig, ItemFormPage } from './item-form-page.ts';
+import { createModuleRow, itemModules, openPage } from './module-row.ts';
+import { getChangedFiles } from './save-item.ts';
+import { getWishFieldSet } from './wish-settings.ts';
+
+/** An item's settings, one row for each group of them. What is changed is changed in a copy until it is saved. */
+export class FormItem extends Panel {
+  override cls = 'itemSettingsPage';
+  override scroll = 'vertical' as const;
+  declare viewConfig: ItemFormConfig;
+  saveButton!: Button;
+  private bar!: Toolbar;
+
+  private get item(): Item {
+    return this.viewConfig.itemObject;
+  }
+
+  /** The tree may have made it anew since the form was opened. */
+  private get original(): Item {
+    const { viewConfig } = this;
+    viewConfig.originalItem = lookup('TreeStore').getItem(viewConfig.itemObject.itemCode) ?? viewConfig.originalItem;
+    return viewConfig.originalItem;
+  }
+
+  private get isOwner(): boolean {
+    return sameCode(this.original.userCode, App.config.myUserCode);
+  }
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemRemoved', (item) => {
+      if (this.isGone || !sameCode(item.itemCode, App.config.activeItemCode)) return;
+      dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
+    });
+    this.viewConfig.saveFn = (view, callback) => save(view, callback);
+    this.saveButton = Button.create({
+      name: 'userFormSaveButton',
+      text: text('save'),
+      ui: 'confirm',
+      hidden: true,
+      handler: () => void this.onSaveAction(),
+    });
+    this.bar = Toolbar.create({
+      left: [createBackButton(() => this.onBackAction())],
+      right: [this.saveButton],
+      titleTop: this.item.name,
+      titleBottom: text('item.edit.itemConfig'),
+    });
+    this.addDocked(this.bar);
+    sendEventTracking({ page: 'itemForm' });
+  }
+
+  override initComponentContent(): void {
+    this.buildRows();
+    this.listenTo(this.original, 'transferWish', () => this.reloadItem());
+    super.initComponentContent();
+  }
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      defaults: { highlight: 'mask', ui: 'confirm' },
+      messages: {
+        title: { text: text('app.demo.viewItemForm.title') },
+        text: textMarkup('app.demo.viewItemForm1.msg'),
+        instructionKey: 'viewItemForm1',
+      },
+    });
+  }
+
+  // ----------------------------------------------------------------------------------------------- the rows
+
+  private buildRows(): void {
+    const groups = [
+      FieldSet.create({ items: this.createTitle() }),
+      this.createWish(),
+      FieldSet.create({ title: text('item.edit.options'), items: this.createOptions() }),
+      FieldSet.create({ items: this.createPeople() }),
+      this.createBalance(),
+      this.createOwnerRows(),
+    ];
+    this.add(...groups.filter((group): group is FieldSet => group !== undefined && group.items.length > 0));
+    this.followCopy();
+  }
+
+  /** The copy is another one after every save. */
+  private followCopy(): void {
+    this.listenTo(this.item, 'configChange', () => this.updateSaveButton());
+    this.updateSaveButton();
+  }
+
+  private createTitle(): Component[] {
+    const { item } = this;
+    return [
+      TextFieldOption.create({
+        id: 'itemFormTitle',
+        label: item.name,
+        subLabel: item.info,
+        big: true,
+        hasNarrow: true,
+        image: item.getPicture(),
+        handler: ({ id }) => openPage(this, id, 'panelItemFormTitle', false),
+      }),
+    ];
+  }
+
+  private createWish(): FieldSet | undefined {
+    if (!isOn(this.item, 'isWish')) return undefined;
+    return getWishFieldSet(this, {
+      onTransferAction: (row) =>
+        this.whenSaved(() => {
+          row.setLoading(true);
+          lookup('itemOperations').transerWishToItem(this.original, () => endLoading(row));
+        }),
+    });
+  }
+
+  private createOptions(): Component[] {
+    const { item } = this;
+    const rows: Component[] = [this.createAdmins()];
+    const isGroup = Number(item.getConfig('category')) === EXPENSES;
+    if (!isGroup && hasView('panelItemFormPublic')) {
+      rows.push(
+        this.createPageRow('itemFormPublic', 'item.edit.visibility', 'panelItemFormPublic', {
+          icon: 'Button_eye.png',
+          value: getVisibilityName(item.getConfig('isPublic')),
+          isNoted: true,
+        }),
+      );
+    }
+    const modules = itemModules.filter(({ id, view }) => this.isUseful(id) && hasView(view));
+    return [...rows, ...modules.map((module) => createModuleRow(this, module, this.getModuleLabel(module)))];
+  }
+
+  /** A wish can't be used yet, and a group that shares expenses has nothing to book. */
+  private isUseful(id: string): boolean {
+    const isWish = isOn(this.original, 'isWish');
+    const isGroup = Number(this.item.getConfig('category')) === EXPENSES;
+    const rules: Record<string, boolean> = {
+      itemFormBookings: !isWish && !isGroup,
+      itemFormLocation: !isWish && !isGroup && Boolean(MandantConfig.getConfigValue('hasLocation')),
+      itemFormCosts: !isWish && Boolean(MandantConfig.getConfigValue('hasCosts')),
+      itemFormNotes: Boolean(MandantConfig.getConfigValue('hasNotes')),
+    };
+    return rules[id] ?? true;
+  }
+
+  private getModuleLabel({ id, label }: { id: string; label: string }): string {
+    const { item } = this;
+    if (id !== 'itemFormLocation' || !item.hasMovement()) return text(label);
+    return `${text(label)} & ${text(item.hasMotorHours() ? 'item.motorhours' : 'item.movement')}`;
+  }
+
+  private createAdmins(): Component {
+    const { item } = this;
+    const row = TextFieldOptionUser.create({
+      id: 'itemFormAdmins',
+      label: text('admin'),
+      itemObject: item,
+      hasNarrow: true,
+      userSheetOptions: {
+        title: text('admin'),
+        hasAll: true,
+        hasMe: true,
+        hasMeFixed: true,
+        fixedSelected: [App.config.myUserCode, item.userCode].filter((code): code is Code => code !== undefined),
+        multiSelect: true,
+        meSynonym: ['you', 'youAnd'],
+      },
+    });
+    row.setUserSelection(item.getConfig('itemAdmins'));
+    row.handler = (userCodes) => this.item.setConfig('itemAdmins', userCodes);
+    return row;
+  }
+
+  private createPeople(): Component[] {
+    const { item } = this;
+    const rows: Component[] = [];
+    const canChooseNotices = device.deviceReady || MandantConfig.getConfigValue('canChangeNotificationEmail');
+    if (canChooseNotices && hasView('panelItemSettings')) {
+      rows.push(
+        this.createPageRow('itemFormPrivateSettings', 'item.edit.private.settings', 'panelItemSettings', {
+          icon: 'Button_messages.png',
+        }),
+      );
+    }
+    if (isRegistered('itemUsers')) {
+      rows.push(
+        TextFieldOption.create({
+          id: 'itemUsers',
+          label: text('item.button.user'),
+          image: { img: getImageUrl('Button_users.png'), mask: true },
+          hasNarrow: true,
+          autoRemoveClick: true,
+          handler: ({ id }) => this.handelUnsavedValues(() => this.showUsers(id)),
+        }),
+      );
+    }
+    if (hasView('panelItemFormLocked')) {
+      const isLocked = isOn(item, 'isLocked');
+      rows.push(
+        this.createPageRow('itemFormLocked', 'item.edit.locked', 'panelItemFormLocked', {
+          icon: 'Button_lock.png',
+          value: text(isLocked ? 'on' : 'off'),
+          highlight: isLocked,
+        }),
+      );
+    }
+    return rows;
+  }
+
+  private createPageRow(
+    id: string,
+    label: string,
+    view: string,
+    { icon, value = '', highlight = false, isNoted = false }: PageRow,
+  ): TextFieldOption {
+    return TextFieldOption.create({
+      id,
+      label: text(label),
+      value,
+      highlight,
+      image: { img: getImageUrl(icon), mask: true },
+      hasNarrow: true,
+      handler: () => openPage(this, id, view, isNoted),
+    });
+  }
+
+  private showUsers(rowId: string): void {
+    this.setActiveElement(rowId);
+    const history = { view: this.viewName, config: { viewConfig: this.viewConfig } };
+    lookup('itemUsers').showItemUsers({ item: this.item, admin: true, history });
+  }
+
+  private createBalance(): FieldSet | undefined {
+    const { item } = this;
+    const hasSums = isOn(item, 'hasCosts') || !isOn(item, 'hasBookings') || !isOn(item, 'hasMovement');
+    const isWanted =
+      App.config.appStatus === 2 && !isOn(item, 'isWish') && MandantConfig.getConfigValue('hasItemReset');
+    if (!isWanted || !hasSums) return undefined;
+    const reset = (row: TextFieldOption): void =>
+      this.whenSaved(() => {
+        row.setLoading(true);
+        lookup('itemOperations').balanceValues(this.original, () => endLoading(row));
+      });
+    return FieldSet.create({
+      items: [createButtonRow('itemFormBalance', 'item.edit.balance.title', reset)],
+      instructions: text('item.edit.balance.text'),
+    });
+  }
+
+  private createOwnerRows(): FieldSet | undefined {
+    const isFixed = isOn(this.original, 'isPublicFixed');
+    if (App.config.appStatus !== 2 || !this.isOwner || isFixed) return undefined;
+    const items: Component[] = [];
+    if (MandantConfig.getConfigValue('hasChangeOwner')) {
+      items.push(createButtonRow('itemFormSwitchOwner', 'item.form.switch.owner.title', () => this.chooseOwner()));
+    }
+    const remove = createButtonRow('itemFormDelete', 'item.edit.delete', () =>
+      lookup('itemOperations').deleteItem(this.original, () => {}),
+    );
+    remove.addCls('x-field-decline');
+    return FieldSet.create({ items: [...items, remove] });
+  }
+
+  private chooseOwner(): void {
+    const viewConfig = {
+      itemObject: this.original,
+      title: text('item.form.switch.owner.title'),
+      onlyActiveUsers: true,
+      returnModel: false,
+      callback: ([userCode]: Code[]) => userCode && this.handOver(userCode),
+    };
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view: 'panelSheetUserSelection',
+      config: { viewConfig },
+    });
+  }
+
+  private handOver(userCode: Code): void {
+    const callback = (success: boolean): void => {
+      if (success && !this.isDestroyed) this.reloadItem();
+    };
+    lookup('itemOperations').switchItemOwner(this.original, { userCode, callback });
+  }
+
+  // ----------------------------------------------------------------------------------------------- saving
+
+  /** Some things concern the item as it is stored. */
+  private whenSaved(action: () => void): void {
+    if (!this.hasUnsavedValues()) {
+      action();
+      return;
+    }
+    alert({ ui: 'decline', title: text('item.edit.unsavedDataTitle'), msg: text('item.form.saveFirst.text') });
+  }
+
+  override hasUnsavedValues(): boolean {
+    return !this.item.isEqualConfig(this.original);
+  }
+
+  updateSaveButton(): void {
+    this.saveButton.setVisible(this.hasUnsavedValues());
+  }
+
+  override onSaveAction(): boolean {
+    save(this, () => {
+      if (!this.isDestroyed) this.refreshView();
+    });
+    return true;
+  }
+
+  /** The item isn't what it was: the copy begins anew. */
+  reloadItem(): void {
+    this.viewConfig.itemObject = this.original.clone();
+    this.viewConfig.pictureChanged = false;
+    this.refreshView();
+  }
+
+  refreshView(): void {
+    this.bar.setTitle({ top: this.item.name, bottom: text('item.edit.itemConfig') });
+    this.removeAll();
+    this.buildRows();
+  }
+}
+
+interface PageRow {
+  /** The file of a stencil. */
+  icon: string;
+  value?: string;
+  highlight?: boolean;
+  /** The page goes back the way that the user came. */
+  isNoted?: boolean;
+}
+
+/** Saves the copy for one of the screens that edit it. Afterwards there is a new one. */
+function save(view: ItemFormPage, callback?: () => void): void {
+  const { viewConfig } = view;
+  const { itemObject: item } = viewConfig;
+  view.saveButton?.setLoading(true);
+  lookup('controllerItemForm').save({
+    view,
+    item,
+    files: getChangedFiles(view),
+    callback: () => {
+      viewConfig.originalItem = lookup('TreeStore').getItem(item.itemCode) ?? viewConfig.originalItem;
+      viewConfig.itemObject = viewConfig.originalItem.clone();
+      viewConfig.pictureChanged = false;
+      view.saveButton?.setLoading(false);
+      callback?.();
+    },
+  });
+}
+
+function isOn(item: Item, setting: ItemSettingName): boolean {
+  return Number(item.getConfig(setting)) === 1;
+}
+
+function createButtonRow(id: string, label: string, handler: (row: TextFieldOption) => void): TextFieldOption {
+  return TextFieldOption.create({ id, label: text(label), centered: true, autoRemoveClick: true, handler });
+}
+
+function endLoading(row: TextFieldOption): void {
+  if (!row.isDestroyed) row.setLoading(false);
+}
+
+registerView('panelItemForm', FormItem);

@@ -1,0 +1,47 @@
+import { dispatch } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { EXPENSES } from '../components/categories/categories.ts';
+import { getCategoryField } from '../components/categories/category-row.ts';
+import { MandantConfig } from '../core/tenant.ts';
+import { text } from '../core/texts.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { createInfoField, createNameField, createPictureField } from './item-fields.ts';
+import { ItemSettingsPage } from './pages/settings-page.ts';
+
+/** What an item is called, what it looks like, and what kind of thing it is. */
+export class ViewItemFormTitle extends ItemSettingsPage {
+  protected override readonly page = 'itemFormTitle';
+
+  protected override getTitle(): string {
+    return this.item.name || text('item.edit.newItem');
+  }
+
+  protected override initComponent(): void {
+    super.initComponent();
+    // The name is what the page is about.
+    (this.find((part) => part instanceof Toolbar) as Toolbar).setTitle({ top: '', bottom: this.getTitle() });
+  }
+
+  override initComponentContent(): void {
+    const fields = FieldSet.create({
+      items: [createNameField(this), createPictureField(this), createInfoField(this)],
+    });
+    const isThing = Number(this.item.getConfig('category')) !== EXPENSES;
+    if (isThing && MandantConfig.getConfigValue('hasCategories')) fields.add(getCategoryField(this));
+    this.add(fields);
+    super.initComponentContent();
+  }
+
+  /** The form is no step back: it was left without one. */
+  override doBackAction(): void {
+    dispatch({
+      controller: 'controllerItemForm',
+      action: 'showItemForm',
+      config: { viewConfig: this.viewConfig },
+      anim: { type: 'slide', direction: 'right' },
+    });
+  }
+}
+
+registerView('panelItemFormTitle', ViewItemFormTitle);

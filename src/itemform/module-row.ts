@@ -1,0 +1,81 @@
+import { dispatch } from '../base/registry.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import type { ItemSettingName } from '../model/item-config.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import type { ItemFormPage } from './item-form-page.ts';
+
+/** What an item can be used for, and the page with the settings of that. */
+export interface ItemModule {
+  id: string;
+  label: string;
+  view: string;
+  icon: string;
+  color: string;
+  /** It is on when one of these is. */
+  settings: ItemSettingName[];
+}
+
+export const itemModules: ItemModule[] = [
+  {
+    id: 'itemFormBookings',
+    label: 'item.edit.bookings',
+    view: 'panelItemFormBookings',
+    icon: 'Button_kv_calendar.png',
+    color: 'var(--kv-booking)',
+    settings: ['hasBookings'],
+  },
+  {
+    id: 'itemFormLocation',
+    label: 'item.edit.location',
+    view: 'panelItemFormLocation',
+    icon: 'Button_kv_location.png',
+    color: 'var(--kv-location)',
+    settings: ['hasLocation', 'hasMovement'],
+  },
+  {
+    id: 'itemFormCosts',
+    label: 'item.form.title.costsAndExpenses',
+    view: 'panelItemFormCosts',
+    icon: 'Button_kv_costs.png',
+    color: 'var(--kv-costs)',
+    settings: ['hasCosts', 'hasPricePer'],
+  },
+  {
+    id: 'itemFormNotes',
+    label: 'item.button.notes',
+    view: 'panelItemFormNotes',
+    icon: 'Button_kv_notes.png',
+    color: 'var(--kv-notes)',
+    settings: ['hasNotes'],
+  },
+];
+
+/** The row that says whether something is on, and leads to its settings. */
+export function createModuleRow(screen: ItemFormPage, module: ItemModule, label = text(module.label)): TextFieldOption {
+  const { id, view, icon, color, settings } = module;
+  const { itemObject } = screen.viewConfig;
+  const isOn = settings.some((setting) => Number(itemObject.getConfig(setting)) === 1);
+  return TextFieldOption.create({
+    id,
+    label,
+    value: text(isOn ? 'on' : 'off'),
+    image: { img: getImageUrl(icon), mask: true, style: { backgroundColor: color } },
+    hasNarrow: true,
+    handler: () => openPage(screen, id, view),
+  });
+}
+
+/** Opens a page of settings. Some pages find their own way back to the form; for the others the way is noted. */
+export function openPage(screen: ItemFormPage, rowId: string, view: string, isNoted = true): void {
+  const config = { viewConfig: screen.viewConfig };
+  screen.setActiveElement(rowId, screen.viewName);
+  dispatch({
+    controller: 'controllerViews',
+    action: 'showView',
+    view,
+    config,
+    anim: { type: 'slide', direction: 'left' },
+    history: isNoted ? { view: screen.viewName, config } : undefined,
+  });
+}

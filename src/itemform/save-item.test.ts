@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { registerFake } from '../base/registry-fake.ts';
+import { App } from '../core/app.ts';
+import { Item } from '../model/item.ts';
+import type { ClientAnswer, ServerRequest } from '../net/request.ts';
+import type { ItemFormPage } from './item-form-page.ts';
+import { type SavedItem, type SaveRequest, saveItem } from './save-item.ts';
+
+const sent: Record<string, unknown>[] = [];
+let answer: ClientAnswer & { itemCode?: number };
+const showMessages = vi.fn();
+const setLoading = vi.fn();
+const view = { saveButton: { setLoading } } as unknown as ItemFormPage;
+
+const receive = ({ url, params, callbackFunction }: ServerRequest): void => {
+  sent.push({ url, ...params });
+  callbackFunction?.(answer, undefined, params ?? {});
+};
+const save = (item: Item, files?: SaveRequest['files']): Promise<SavedItem | undefined> =>
+  new Promise((resolve) => {
+    saveItem({ view, item, files }, resolve);
+    setTimeout(resolve, 50);
+  });
+
+beforeEach(() => {
+  sent.length = 0;
+  answer = { success: true, itemCode: 7 };
+  App.config.appStatus = 2;
+  App.config.activeItemCode = undefined;
+  registerFake('TreeStore', { synchronize: receive });
+  registerFake('controllerApp', { send: receive as never, showWait() {}, hideWait() {}, hideProgress() {} });
+  registerFake('controllerInstructions', { showMessages });
+  showMessages.mockClear();
+  setLoading.mockClear();
+});
+
+test('a new item that was refused is sent again as the same one, then its tree is loaded', async () => {
+  const item = new Item({ name: 'Boat' });
+  answer = { success: false };
+  expect(await save(item)).toBeUndefined();
+  expect([showMessages.mock.calls.length, setLoading.mock.calls]).toEqual([1, [[false]]]);
+  answer = { success: true, itemCode: 7 };
+  expect(await save(item)).toEqual({ itemCode: 7, isNew: true, hasPictures: true });
+  const [first, second, pictures, tree] = sent;
+  expect(second).toMatchObject({ data: 'itemEntry', itemCode: -1, itemName: 'Boat', hasPicture: -1, noSync: true });
+  expect(second?.insertId).toBe(first?.insertId);
+  expect([pictures?.action, tree?.url, App.config.activeItemCode]).toEqual(['setDisplayPicture', 'treeData', 7]);
+});
+
+test.each([
+  ['hours for a boat', 2, 0, 2],
+  ['miles for a car', 1, 1, 1],
+  ['kilometres for what was a boat', 1, 2, 0],
+])('distances are counted in %s', async (_, category, before, after) => {
+  const item = new Item({ itemCode: 7, name: 'Item' });
+  item.setConfig('category', category);
+  item.setConfig('valueMovementUnit', before);
+  await save(item);
+  expect(sent).toHaveLength(1);
+  expect(JSON.parse(String(sent[0]?.config)).valueMovementUnit).toBe(after);
+});
+
+test('nothing is sent of the sample item', async () => {
+  App.config.activeItemCode = 216;
+  expect(await save(new Item({ itemCode: 216 }))).toBeUndefined();
+  expect([sent, setLoading.mock.calls]).toEqual([[], [[false]]]);
+});

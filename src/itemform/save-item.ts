@@ -1,0 +1,120 @@
+import type { Code } from '../base/code.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
+import { setActiveItemCode } from '../core/active-item.ts';
+import { alert } from '../core/alert.ts';
+import { checkDemo } from '../core/demo-guard.ts';
+import { getUniqueKey } from '../core/helpers.ts';
+import { logError } from '../core/log.ts';
+import type { ItemAnswer } from '../core/protocol.ts';
+import { text } from '../core/texts.ts';
+import type { Item } from '../model/item.ts';
+import type { ItemFormPage } from './item-form-page.ts';
+
+export interface SaveRequest {
+  view: ItemFormPage;
+  item: Item;
+  /** Only when the pictures have changed. */
+  files?: { files?: readonly FileEntry[]; displayPicObj?: FileEntry };
+}
+
+export interface SavedItem {
+  itemCode: Code;
+  isNew: boolean;
+  /** false: the item is saved, but not all of its pictures. */
+  hasPictures: boolean;
+}
+
+/** Hours of the motor. */
+const MOTOR_HOURS = 2;
+
+/** A new item that is sent again after a lost answer must not become two. */
+const insertIds = new WeakMap<Item, string>();
+
+/** The pictures of a changed item, as `saveItem` takes them. */
+export function getChangedFiles({ viewConfig }: ItemFormPage): SaveRequest['files'] {
+  const { itemObject, pictureChanged } = viewConfig;
+  return pictureChanged ? { files: itemObject.getPictures(), displayPicObj: itemObject.getDisplayPic() } : undefined;
+}
+
+/** Sends an item and its pictures. Without an answer of its own the user has been told why nothing was saved. */
+export function saveItem({ view, item, files }: SaveRequest, onSaved: (saved: SavedItem) => void): void {
+  if (checkDemo()) {
+    view.saveButton?.setLoading(false);
+    return;
+  }
+  const isNew = !item.itemCode;
+  const withTree = isNew || files !== undefined;
+  const params = createParams(item, files);
+  showWait(view, 'save.item');
+  lookup('TreeStore').synchronize({
+    url: 'itemData',
+    params: { ...params, noSync: withTree },
+    callbackFunction: async (answer) => {
+      const { success, itemCode } = answer as ItemAnswer;
+      if (!success || !itemCode) {
+        logError('The item could not be saved', answer);
+        fail(view);
+        return;
+      }
+      const hasPictures = !withTree || (await sendPictures(view, itemCode, files));
+      if (withTree) await loadTree();
+      setActiveItemCode(itemCode);
+      endWait(view);
+      onSaved({ itemCode, isNew, hasPictures });
+    },
+  });
+}
+
+function createParams(item: Item, files: SaveRequest['files']): Record<string, unknown> {
+  const { itemCode = -1, name, info = '', tag1, tag2, tag3, tag4, tag5 } = item;
+  const config = { ...item.config.getAllConfig(), itemTags: [tag1, tag2, tag3, tag4, tag5].map((tag) => tag ?? '') };
+  if (item.hasMotorHours()) Object.assign(config, { valueMovementUnit: MOTOR_HOURS });
+  else if (Number(item.getConfig('valueMovementUnit')) === MOTOR_HOURS) Object.assign(config, { valueMovementUnit: 0 });
+  if (itemCode === -1 && !insertIds.has(item)) insertIds.set(item, `${getUniqueKey()}_${Math.random()}`);
+  const pictures = files?.files?.filter(({ reference }) => reference && !reference.isEmpty()) ?? [];
+  return {
+    action: 'insert',
+    data: 'itemEntry',
+    itemCode,
+    itemName: name,
+    itemInfo: info,
+    config: JSON.stringify(config),
+    hasPicture: files ? pictures.length : -1,
+    insertId: itemCode === -1 ? insertIds.get(item) : undefined,
+  };
+}
+
+function sendPictures(view: ItemFormPage, itemCode: Code, filesToUpload: SaveRequest['files']): Promise<boolean> {
+  showWait(view, 'uploading.picture');
+  const pictureCount = filesToUpload?.files?.length ?? -1;
+  return new Promise((resolve) =>
+    uploadPictures({
+      url: 'itemData',
+      filesToUpload,
+      paramsToSend: { itemCode, pictureCount },
+      callback: (success) => resolve(success),
+    }),
+  );
+}
+
+/** The item comes with its pictures. */
+function loadTree(): Promise<void> {
+  return new Promise((resolve) =>
+    lookup('TreeStore').synchronize({ url: 'treeData', callbackFunction: () => resolve() }),
+  );
+}
+
+function showWait(view: ItemFormPage, key: string): void {
+  dispatch({ controller: 'controllerApp', action: 'showWait', wait: { target: view, text: text(key) } });
+}
+
+function endWait(view: ItemFormPage): void {
+  if (!view.isDestroyed) dispatch({ controller: 'controllerApp', action: 'hideWait', target: view });
+}
+
+function fail(view: ItemFormPage): void {
+  endWait(view);
+  view.saveButton?.setLoading(false);
+  alert({ title: text('general.missing.connection.title'), msg: text('general.server.error.text'), ui: 'decline' });
+}

@@ -1,0 +1,115 @@
+import '../toolkit/select-box.css';
+import './distance-entry.css';
+import type { Code } from '../base/code.ts';
+import type { ComponentEvents } from '../base/component.ts';
+import { Container } from '../base/container.ts';
+import { App } from '../core/app.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { text } from '../core/texts.ts';
+import type { Item } from '../model/item.ts';
+import { NumberField } from '../toolkit/number-field.ts';
+import { describePrice } from './use-options.ts';
+
+const MILES = 1;
+const MILES_PER_KILOMETRE = 0.621371;
+const OPTION = 'item.tracking.record.stop.message.option';
+
+interface DistanceEntryEvents extends ComponentEvents {
+  /** Another distance was typed, or none any more. */
+  typed: [];
+}
+
+interface Wording {
+  label: string;
+  placeHolder: string;
+  /** While the field has the focus. */
+  question: string;
+}
+
+/** Takes how far an item went, how long its motor ran, or what its meter shows now. */
+export class DistanceEntry extends Container {
+  declare readonly Events: DistanceEntryEvents;
+  override cls = 'distanceEntry';
+  item!: Item;
+  /** What was typed, with its price. */
+  typed?: ReturnType<Item['getPriceForDistance']>;
+
+  private readonly body = add('div', 'ux-standard-list-content');
+  private readonly valueEl = add('div', 'ux-standard-list-value');
+  private readonly details = add('div', 'ux-standard-list-text');
+  private field!: NumberField;
+
+  protected override initComponent(): void {
+    const { label, placeHolder, question } = getWording(this.item);
+    const line = add('div', 'ux-standard-list-line');
+    const title = add('div', 'ux-standard-list-title');
+    title.textContent = label;
+    line.append(title, this.valueEl);
+    this.body.append(line);
+    this.field = NumberField.create({ placeHolder, ariaLabel: label, minValue: 0 });
+    this.items = [this.field];
+    super.initComponent();
+    this.body.append(this.details);
+    this.details.setAttribute('role', 'status');
+    this.el.append(add('span', 'selectBox'), this.body);
+    this.field.addListener({
+      focus: () => this.field.input.setAttribute('placeholder', question),
+      blur: () => this.field.input.setAttribute('placeholder', placeHolder),
+      keyup: () => this.read(),
+      change: () => this.read(),
+    });
+    this.listen(this.el, 'click', () => this.field.focus());
+  }
+
+  override getTargetEl(): HTMLElement {
+    return this.body;
+  }
+
+  private read(): void {
+    const { item, field } = this;
+    const entered = field.getValue();
+    const last = hasCounter(item) ? Number(item.getConfig('valueMovementCounter')) : 0;
+    const amount = entered === undefined ? 0 : entered - last;
+    const metres = toMetres(item, amount);
+    const price = metres > 0 ? item.getPriceForDistance(metres, App.config.myUserCode as Code) : undefined;
+    const isTooLow = hasCounter(item) && entered !== undefined && amount <= 0;
+    this.details.classList.toggle('alertText', isTooLow);
+    this.details.textContent = isTooLow
+      ? text('item.config.valueMovementCounter.validation.toolow', [formatMoney(last, 2, '.', ',')])
+      : price
+        ? describePrice(price)
+        : '';
+    this.el.classList.toggle('selected', price !== undefined);
+    this.valueEl.textContent = price?.distanceInUnitFormatted ?? '';
+    this.typed = price;
+    this.fireEvent('typed');
+  }
+}
+
+function hasCounter(item: Item): boolean {
+  return Number(item.getConfig('hasMovementCounter')) === 1;
+}
+
+function toMetres(item: Item, amount: number): number {
+  const kilometres = Number(item.getConfig('valueMovementUnit')) === MILES ? amount / MILES_PER_KILOMETRE : amount;
+  return kilometres * 1000;
+}
+
+function getWording(item: Item): Wording {
+  const placeHolder = text(`${OPTION}.${item.hasMotorHours() ? 'motorhours' : 'movement'}.text`);
+  if (hasCounter(item)) {
+    const key = 'item.config.valueMovementCounter';
+    return { label: text(`${key}.label`), placeHolder, question: text(`${key}.now`) };
+  }
+  if (item.hasMotorHours()) {
+    return { label: text('item.motorhours'), placeHolder, question: text(`${OPTION}.motorhours.text2`) };
+  }
+  const unit = text(`item.edit.location.movement.unit.${item.getConfig('valueMovementUnit')}`);
+  return { label: text(`${OPTION}.movement`), placeHolder, question: text('distance.in', [unit]) };
+}
+
+function add(tag: 'div' | 'span', cls: string): HTMLElement {
+  const el = document.createElement(tag);
+  el.className = cls;
+  return el;
+}

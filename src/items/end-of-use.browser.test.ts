@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../core/screen-services.ts';
+import '../net/tree.ts';
+import '../shell/instruction-queue.ts';
+import { userEvent } from 'vitest/browser';
+import { lookup } from '../base/registry.ts';
+import { registerFake } from '../base/registry-fake.ts';
+import { until } from '../base/until.ts';
+import { App } from '../core/app.ts';
+import { loadTexts } from '../core/test-texts.ts';
+import { Item } from '../model/item.ts';
+import { utc } from '../model/test-item.ts';
+import type { ServerRequest } from '../net/request.ts';
+import './end-of-use.ts';
+
+const ME = 1;
+const HOUR = 3_600_000;
+const CAR = 1;
+const send = vi.fn<(request: ServerRequest) => undefined>();
+const done = vi.fn();
+
+beforeEach(() => {
+  loadTexts();
+  App.config.myUserCode = ME;
+  registerFake('controllerApp', { send });
+  const list = [{ text: 'Close the <b>hatch</b>' }, {} as never, { text: 'Lock it' }];
+  lookup('TreeStore').checkLists = { 7: { id: 7, name: 'After use', list } };
+});
+afterEach(async () => {
+  lookup('controllerInstructions').abort();
+  await until(() => expect(document.querySelector('.endOfUse')).toBeNull());
+  vi.clearAllMocks();
+});
+
+function makeItem(settings: Record<string, unknown>, [from, to] = [-2, 1]): Item {
+  const item = new Item({ itemCode: 10, userCode: ME, name: 'Van', request_accepted: true, invitation_accepted: true });
+  const all = {
+    isApproved: 1,
+    hasBookings: 1,
+    hasLocation: 1,
+    hasLocationUserChange: 0,
+    hasMovement: 1,
+    category: CAR,
+    ...settings,
+  };
+  for (const [name, value] of Object.entries(all)) item.setConfig(name, value, true);
+  const times = { fromDate: utc(Date.now() + from * HOUR), toDate: utc(Date.now() + to * HOUR) };
+  const booking = { shareCode: 5, userCode: ME, bookingType: 0, interval: 0, closeTime: null, ...times };
+  item.setShares({ objectDirty: true, object: [booking as never] });
+  return item;
+}
+
+const find = (selector: string): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(`.endOfUse ${selector}`)];
+const okButton = (): HTMLElement => find('.kv-button')[0]!;
+const sentOptions = (): unknown => JSON.parse(String(send.mock.lastCall![0].params?.o));
+
+async function type(amount: string): Promise<void> {
+  await until(() => expect(find('input')).toHaveLength(1));
+  await userEvent.fill(find('input')[0]!, amount);
+}
+
+test('a booking ends only when its whole check list is ticked', async () => {
+  lookup('itemOptions').showItemOptions({ item: makeItem({ checkList: 7 }), mode: 'endbook', callback: done });
+  await until(() => expect(find('.x-list-item')).toHaveLength(3));
+  expect(find('.x-list-item')[1]!.textContent).toContain('<b>hatch</b>');
+  await userEvent.click(find('.x-list-item')[1]!);
+  await userEvent.click(okButton());
+  await until(() => expect(find('.alertText').map((el) => el.textContent)).toEqual(['Please tick this first.']));
+  expect(send).not.toHaveBeenCalled();
+
+  await userEvent.click(find('.x-list-item')[2]!);
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  expect(sentOptions()).toEqual({ booking: { c: 5 }, checkList0: {}, checkList2: {} });
+  send.mock.lastCall![0].callbackFunction?.({ success: true }, undefined, {});
+  await until(() => expect(find('input')).toHaveLength(0));
+  expect(done.mock.calls).toEqual([[true, expect.objectContaining({ success: true }), expect.anything()]]);
+});
+
+test.each<[string, Record<string, unknown>, string, object | undefined]>([
+  ['in miles', { valueMovementUnit: 1 }, '10', { d: expect.closeTo(16.0934, 3) }],
+  ['by the meter', { hasMovementCounter: 1, valueMovementCounter: 500 }, '512', { d: 12 }],
+  ['by a meter that shows no more than before', { hasMovementCounter: 1, valueMovementCounter: 500 }, '500', undefined],
+])('a distance is typed %s', async (_case, settings, typed, movement) => {
+  lookup('itemOptions').showItemOptions({ item: makeItem(settings), mode: 'endbook' });
+  await type(typed);
+  await until(() => expect(find('.distanceEntry.selected')).toHaveLength(movement ? 1 : 0));
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  expect(sentOptions()).toEqual({ booking: { c: 5 }, ...(movement && { movement }) });
+  send.mock.lastCall![0].callbackFunction?.({ success: true }, undefined, {});
+});
+
+test('a finished booking is priced up to its end, and asked for only where members end theirs themselves', async () => {
+  const prices = { hasPricePer: 1, valuePricePerHour: 3 };
+  const { showOpenToCloseBookings } = lookup('itemOptions');
+  expect(showOpenToCloseBookings(makeItem({ ...prices, isBookingAutoClose: 1 }, [-5, -3]))).toBe(false);
+  expect(showOpenToCloseBookings(makeItem({ ...prices, isBookingAutoClose: 0 }, [-5, -3]), { callback: done })).toBe(
+    true,
+  );
+  await until(() => expect(okButton().textContent).toBe('End (6.00)'));
+  await userEvent.click(find('.kv-button')[1]!);
+  await until(() => expect(done.mock.calls).toEqual([[false, { success: false }, undefined]]));
+  expect(send).not.toHaveBeenCalled();
+});

@@ -1,0 +1,333 @@
+import './end-of-use.css';
+import type { Button } from '../base/button.ts';
+import { now } from '../base/clock.ts';
+import type { Code } from '../base/code.ts';
+import { DelayedTask } from '../base/delayed-task.ts';
+import { type Markup, markup } from '../base/markup.ts';
+import { DataRecord } from '../base/record.ts';
+import { dispatch, lookup, register, registered } from '../base/registry.ts';
+import { Store } from '../base/store.ts';
+import { getMyPosition } from '../components/map/my-position.ts';
+import { App } from '../core/app.ts';
+import { getUniqueKey } from '../core/helpers.ts';
+import type { MessageStyle } from '../core/instruction-message.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { PermissionHelper } from '../core/permissions.ts';
+import { text } from '../core/texts.ts';
+import type { Item } from '../model/item.ts';
+import type { ClientAnswer } from '../net/request.ts';
+import type { FloatingList } from '../toolkit/floating-list.ts';
+import { DistanceEntry } from './distance-entry.ts';
+import { getItemOptions, type UseOption, type UseOptionsConfig } from './use-options.ts';
+
+export type EndOfUseAnswer = Partial<ClientAnswer> & { success: boolean; firstId?: Code };
+
+/** What the user has chosen, as the service reads it. */
+export interface ChosenOptions {
+  booking?: { c?: Code };
+  /** A recorded trip in metres, or a typed distance in kilometres. */
+  movement?: { c?: Code; d: number };
+  position?: { latLng?: { lat: number; lng: number } };
+  [checkListEntry: string]: object | undefined;
+}
+
+export interface EndOfUseOptions extends UseOptionsConfig {
+  item: Item;
+  /** "endbook" proposes everything but the position. */
+  mode?: string;
+  /** Whose prices are shown; the user's own without it. */
+  userCode?: Code;
+  title?: { text: string; ui?: MessageStyle };
+  text?: string;
+  cancel?: { text: string };
+  /** Rows that stay as they are. */
+  selectionLock?: string[];
+  callback?: (success: boolean, answer: EndOfUseAnswer, chosen?: ChosenOptions) => void;
+}
+
+const HOUR = 3_600_000;
+
+class OptionModel extends DataRecord<UseOption> {}
+
+/** Asks what is to be done at the end of a use, and does it in one request. */
+class EndOfUse {
+  private readonly item: Item;
+  private readonly rows: OptionModel[];
+  private readonly store = Store.create<Store<OptionModel>>({
+    model: OptionModel,
+    getGroupString: ({ data }) => (data.group === 'checklist' ? text('item.options.checklist') : ''),
+  });
+  private readonly distance?: DistanceEntry;
+  private readonly insertId = `${getUniqueKey()}_${Math.random()}`;
+  private panel!: FloatingList;
+  private isAnswered = false;
+
+  constructor(private readonly options: EndOfUseOptions) {
+    const { item, userCode } = options;
+    this.item = item;
+    const { options: rows, checklist } = getItemOptions(item, userCode, options);
+    this.rows = this.store.toRecords([...rows, ...(checklist ?? [])]);
+    this.store.loadRecords(this.rows);
+    if (!item.isTracking() && Number(item.getConfig('hasMovement', true))) {
+      this.distance = DistanceEntry.create({ item, listeners: { typed: () => this.refreshOkButton() } });
+    }
+  }
+
+  show(): void {
+    const { title, text: message, cancel } = this.options;
+    const { store, distance } = this;
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      defaults: { highlight: 'box', ui: 'confirm' },
+      messages: {
+        title: { text: title?.text ?? text('end'), ui: title?.ui ?? 'confirm' },
+        text: message ?? text('item.tracking.record.stop.message.options.text'),
+        cls: 'endOfUse',
+        autoHide: false,
+        hideOnMaskTap: false,
+        list: {
+          store,
+          multiSelect: true,
+          simpleSelect: true,
+          grouped: this.rows.some(isCheckListEntry),
+          topElement: distance ? [distance] : [],
+          itemTpl: drawOption,
+        },
+        buttonConfig: [
+          { name: 'OK', text: text('end'), ui: 'confirm', callback: () => this.accept() },
+          { name: 'CANCEL', text: cancel?.text ?? text('cancel'), callback: () => this.panel.hide(true) },
+        ],
+        onCreateCallback: (panel) => this.prepare(panel as FloatingList),
+      },
+    });
+  }
+
+  /** What is likely is chosen already. */
+  private prepare(panel: FloatingList): void {
+    this.panel = panel;
+    const { mode, selectionLock = [] } = this.options;
+    const choices = this.rows.filter((row) => !isCheckListEntry(row));
+    const isOnly = choices.length === 1;
+    const isProposed = ({ data: { id } }: OptionModel): boolean =>
+      id !== 'position' && (isOnly || mode === 'endbook' || id === 'movement');
+    const selection = this.selection;
+    selection.select(choices.filter(isProposed), true, true);
+    selection.lock(
+      choices.filter(({ data }) => isOnly || selectionLock.includes(data.id)),
+      true,
+      true,
+    );
+    this.showCheckList();
+    this.updatePrice();
+    panel.list.addListener('selectionchange', () => {
+      this.showCheckList();
+      this.refreshOkButton();
+    });
+    // A button answers before the question is gone.
+    panel.addListener('destroy', () => new DelayedTask(() => this.answer({ success: false })).delay(0));
+  }
+
+  private get selection() {
+    return this.panel.list.getSelectionModel();
+  }
+
+  private get okButton(): Button {
+    return this.panel.getButton('OK') as Button;
+  }
+
+  private isChosen(id: string): boolean {
+    return this.chosenRows.some(({ data }) => data.id === id);
+  }
+
+  /** What isn't shown doesn't count. */
+  private get chosenRows(): OptionModel[] {
+    return this.rows.filter((row) => this.selection.isSelected(row) && this.store.records.includes(row));
+  }
+
+  /** It's only for the end of a booking. */
+  private showCheckList(): void {
+    const booking = this.rows.find(({ data }) => data.id === 'booking');
+    const isHidden = booking !== undefined && !this.selection.isSelected(booking);
+    const isShown = this.store.getCount() === this.rows.length;
+    if (isHidden === !isShown) return;
+    this.store.filterBy((row) => !isHidden || !isCheckListEntry(row));
+  }
+
+  private refreshOkButton(): void {
+    const count = this.chosenRows.length + (this.distance?.typed ? 1 : 0);
+    this.okButton.setDisabled(count === 0 && !this.item.isTracking());
+    this.updatePrice();
+  }
+
+  private updatePrice(): void {
+    const priced: Pick<UseOption, 'price' | 'priceFormatted'>[] = this.chosenRows.map(({ data }) => data);
+    if (this.distance?.typed) priced.push(this.distance.typed);
+    const sum = priced.reduce((total, { price = 0, priceFormatted }) => total + (priceFormatted ? price : 0), 0);
+    const currency = this.item.getConfig('valueCurrency');
+    const written = priced.some(({ priceFormatted }) => priceFormatted)
+      ? ` (${formatMoney(sum, 2, '.', ',', false, currency)})`
+      : '';
+    this.okButton.setText(text('end') + written);
+  }
+
+  // ------------------------------------------------------------------------------------------------ carrying out
+
+  private accept(): void {
+    if (this.isCheckListOpen()) return;
+    this.setBusy(true);
+    const chosen: ChosenOptions = {};
+    for (const { data } of this.chosenRows) chosen[data.id] = describeChoice(data);
+    const { typed } = this.distance ?? {};
+    if (typed) chosen.movement = { d: typed.distanceInMeter / 1000 };
+    if (chosen.position) this.findPosition(chosen);
+    else this.execute(chosen);
+  }
+
+  private setBusy(busy: boolean): void {
+    this.okButton.setLoading(busy);
+    this.panel.getButton('CANCEL')?.setDisabled(busy);
+    this.selection.setLocked(busy);
+    this.distance?.setDisabled(busy);
+  }
+
+  /** Marks what is missing before the booking can end, and shows the first of it. */
+  private isCheckListOpen(): boolean {
+    if (!this.isChosen('booking')) return false;
+    const entries = this.rows.filter(isCheckListEntry);
+    for (const entry of entries) {
+      const isMissing = !this.selection.isSelected(entry);
+      entry.set({ info: isMissing ? text('checklist.force.selection') : '', alert: isMissing });
+    }
+    const first = entries.find(({ data }) => data.alert);
+    const { list } = this.panel;
+    const node = first && list.getNode(first);
+    if (node) list.scrollToNode(node, true);
+    return first !== undefined;
+  }
+
+  /** Only where the device is now counts: where the user was last says nothing of the item. */
+  private findPosition(chosen: ChosenOptions): void {
+    getMyPosition({
+      callback: (position, fix) => {
+        if (position && fix) {
+          this.execute({ ...chosen, position: { latLng: { lat: position.lat(), lng: position.lng() } } });
+          return;
+        }
+        const { position: _unknown, ...rest } = chosen;
+        this.execute(rest, true);
+      },
+    });
+  }
+
+  private execute(chosen: ChosenOptions, isPositionDenied = false): void {
+    const { itemCode } = this.item;
+    const sent = { ...chosen };
+    if (this.item.isTracking()) {
+      const silent = chosen.movement ? ['movement'] : [];
+      registered('controllerItemTracking')?.stopTracking({ params: { itemCode, silent } });
+      delete sent.movement;
+    }
+    lookup('TreeStore').synchronize({
+      url: 'itemData',
+      params: { a: 'sio', ic: itemCode, o: JSON.stringify(sent), insertId: this.insertId },
+      callbackFunction: (answer) => {
+        this.panel.hide(true);
+        if (isPositionDenied) explainPosition();
+        this.answer(answer as EndOfUseAnswer, chosen);
+      },
+    });
+  }
+
+  private answer(answer: EndOfUseAnswer, chosen?: ChosenOptions): void {
+    if (this.isAnswered) return;
+    this.isAnswered = true;
+    this.options.callback?.(answer.success, answer, chosen);
+  }
+}
+
+function isCheckListEntry({ data }: OptionModel): boolean {
+  return data.group === 'checklist';
+}
+
+function describeChoice({ id, code, distanceInMeter }: UseOption): object {
+  if (id === 'booking') return { c: code };
+  return id === 'movement' ? { c: code, d: distanceInMeter } : {};
+}
+
+/** Whoever was never asked for the position is asked now, for the next time. */
+function explainPosition(): void {
+  if (PermissionHelper.getPermissions().geo === undefined) PermissionHelper.handleLocationPermission({});
+  else PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
+}
+
+function drawOption({ name, value, text: line, info, alert }: UseOption): Markup {
+  return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox"></span>
+    <div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
+    ${value && markup`<div class="ux-standard-list-value">${value}</div>`}</div>${
+      line && markup`<div class="ux-standard-list-text">${line}</div>`
+    }${info && markup`<div class="ux-standard-list-text ${alert && 'alertText'}">${info}</div>`}</div></div>`;
+}
+
+// -------------------------------------------------------------------------------------------------- for callers
+
+function showItemOptions(options: EndOfUseOptions): void {
+  new EndOfUse(options).show();
+}
+
+interface OpenBookingOptions {
+  /** The user wants to book again, and has to end this one first. */
+  force?: boolean;
+  callback?: EndOfUseOptions['callback'];
+}
+
+/** Whether a finished booking of the user waits for its end; its dialog is open then. */
+function showOpenToCloseBookings(item: Item, { force, callback }: OpenBookingOptions = {}): boolean {
+  if (Number(item.getConfig('isBookingAutoClose'))) return false;
+  const [booking] = item.getFinishedBookings(true, App.config.myUserCode);
+  if (!booking) return false;
+  const key = 'item.bookings.close.message';
+  const title = force ? text(`${key}.openBooking.title`) : text('message.item.title.booking.finished');
+  const reason = force ? text(`${key}.openBooking.text`) : text(`${key}.info`, [item.name]);
+  showItemOptions({
+    item,
+    mode: 'endbook',
+    userCode: booking.data.userCode,
+    bookingCode: booking.data.shareCode,
+    title: { text: title, ui: force ? 'decline' : 'confirm' },
+    text: `${reason} ${text('item.tracking.record.stop.message.options.text')}`,
+    cancel: { text: text('later') },
+    selectionLock: ['booking'],
+    callback,
+  });
+  return true;
+}
+
+interface TrackingOptions {
+  callback?: (started: boolean) => void;
+  onAfterBooking?: () => void;
+}
+
+/** Records a trip. Whoever hasn't booked the item is offered to do so. */
+function initializeTracking(item: Item, { callback, onAfterBooking }: TrackingOptions): void {
+  const itemCode = item.itemCode as Code;
+  const onStart = (started: boolean): void => {
+    const next = item.getFirstShare()?.data.fromDate;
+    if (started && (!next || Number(next) - now() > HOUR)) {
+      lookup('controllerCalendarForm').createInstantBooking({ itemCode, noAd: true, onAfterBooking });
+    }
+    callback?.(started);
+  };
+  lookup('controllerItemTracking').startTracking({ params: { itemCode, successCallback: onStart } });
+}
+
+const itemOptions = { showItemOptions, showOpenToCloseBookings, initializeTracking };
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    /** Ends a booking or a trip. */
+    itemOptions: typeof itemOptions;
+  }
+}
+
+register('itemOptions', itemOptions);

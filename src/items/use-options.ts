@@ -1,0 +1,163 @@
+import { now, today } from '../base/clock.ts';
+import { type Code, sameCode } from '../base/code.ts';
+import { lookup } from '../base/registry.ts';
+import { App } from '../core/app.ts';
+import { getTomorrow } from '../core/dates.ts';
+import { logError } from '../core/log.ts';
+import type { CheckList } from '../core/protocol.ts';
+import { text } from '../core/texts.ts';
+import type { ModelShares } from '../model/booking.ts';
+import type { Item } from '../model/item.ts';
+
+/** Something that can be done when a member has finished with an item, or an entry of its check list. */
+export interface UseOption {
+  /** "booking", "movement", "position", or "checkList" with the place of the entry in its list. */
+  id: string;
+  group: 'options' | 'checklist';
+  name: string;
+  text?: string;
+  /** At the top right. */
+  value: string;
+  /** What it costs; in a check list, that the entry is missing. */
+  info?: string;
+  alert?: boolean;
+  /** Of the booking, or of the recorded trip. */
+  code?: Code;
+  price?: number;
+  priceFormatted?: string;
+  distanceInMeter?: number;
+}
+
+export interface UseOptionsConfig {
+  /** false leaves the recorded trip out. */
+  tracking?: boolean;
+  /** false leaves the position out. */
+  location?: boolean;
+  /** The booking that is to end, when it isn't the one that runs. */
+  bookingCode?: Code;
+}
+
+interface Price {
+  priceFormatted: string;
+  pricePerFormatted: string;
+}
+
+type CheckListEntry = CheckList['list'][number];
+
+/** "12.00 € (0.30 km)"; empty where nothing has a price. */
+export function describePrice({ priceFormatted, pricePerFormatted }: Price): string {
+  return priceFormatted && `${priceFormatted} (${pricePerFormatted})`;
+}
+
+/** What can be done at the end of a use, with the prices of one member. Without a check list, there is null. */
+export function getItemOptions(
+  item: Item,
+  userCode = App.config.myUserCode as Code,
+  { tracking, location, bookingCode }: UseOptionsConfig = {},
+): { options: UseOption[]; checklist: UseOption[] | null } {
+  const options: UseOption[] = [];
+  if (tracking !== false && item.isTracking()) options.push(describeTrip(item, userCode));
+  if (location !== false && canPlace(item)) {
+    const key = 'item.tracking.record.stop.message.option.position';
+    options.push({ id: 'position', group: 'options', name: text(key), text: text(`${key}.text`), value: '' });
+  }
+  const booking = bookingCode ? item.getBooking(bookingCode) : getOwnRunningBooking(item);
+  if (booking) options.push(describeBooking(item, booking, userCode));
+  return { options, checklist: readCheckList(item) };
+}
+
+function describeTrip(item: Item, userCode: Code): UseOption {
+  const { distance, movementCode } = item.tracking;
+  const price = item.getPriceForDistance(distance, userCode);
+  const key = 'item.tracking.record.stop.message.option.movement';
+  return {
+    ...price,
+    id: 'movement',
+    group: 'options',
+    code: movementCode,
+    name: text(key),
+    text: text(`${key}.text`),
+    value: price.distanceInUnitFormatted,
+    info: describePrice(price),
+  };
+}
+
+function canPlace(item: Item): boolean {
+  if (Number(item.getConfig('hasLocationUserChange', true))) return true;
+  return Boolean(Number(item.getConfig('hasLocation')) && Number(item.getUser(App.config.myUserCode)?.admin ?? 0));
+}
+
+function getOwnRunningBooking(item: Item): ModelShares | undefined {
+  const booking = item.isAvailable() ? undefined : item.getFirstShare();
+  return booking && sameCode(booking.data.userCode, App.config.myUserCode) ? booking : undefined;
+}
+
+function describeBooking(item: Item, { data }: ModelShares, userCode: Code): UseOption {
+  const price = item.getPriceForBooking(data.fromDate as Date, getPricedEnd(item, data.toDate as Date), userCode);
+  return {
+    ...price,
+    id: 'booking',
+    group: 'options',
+    code: data.shareCode,
+    name: text('item.form.shares.endBookingButton'),
+    text: text('item.tracking.record.stop.message.option.booking.text'),
+    value: price.durationInUnitFormatted,
+    info: describePrice(price),
+  };
+}
+
+/** Whoever is late pays what he has booked, and a day that has begun counts where whole days are booked. */
+function getPricedEnd(item: Item, scheduledEnd: Date): Date {
+  if (scheduledEnd.getTime() < now()) return scheduledEnd;
+  return Number(item.getConfig('isBooking24h')) ? getTomorrow(today()) : today();
+}
+
+// ---------------------------------------------------------------------------------------------- check list
+
+function readCheckList(item: Item): UseOption[] | null {
+  const entries = findEntries(item);
+  return (
+    entries?.flatMap((entry, index) => {
+      const name = nameEntry(item, entry);
+      return name === undefined ? [] : [{ id: `checkList${index}`, group: 'checklist' as const, name, value: '' }];
+    }) ?? null
+  );
+}
+
+/** An organisation can have one for all of its things; otherwise the item's own counts. */
+function findEntries(item: Item): CheckListEntry[] | undefined {
+  const { mandant } = App.config.userConfig ?? {};
+  const shared: unknown = typeof mandant === 'object' ? mandant.bookingCloseCheckList : undefined;
+  if (shared && item.isMandantItem()) return Array.isArray(shared) ? shared : loadEntries(shared as Code);
+  const id = item.getConfig('checkList');
+  return Number(id) ? loadEntries(id) : undefined;
+}
+
+function loadEntries(id: Code): CheckListEntry[] {
+  const { list } = lookup('TreeStore').getCheckList(id) ?? {};
+  if (!list) logError('Could not load checklist', id);
+  return list ?? [];
+}
+
+/** What the user reads. Entries of an organisation can name a text, with settings or values of the item in it. */
+function nameEntry(item: Item, entry: CheckListEntry): string | undefined {
+  if ('text' in entry) return entry.text;
+  if (!entry.appres?.id) return undefined;
+  const { id, params } = entry.appres;
+  return text(
+    id,
+    Object.values(params ?? {}).map((param) => readParameter(item, param as TextParameter)),
+  );
+}
+
+interface TextParameter {
+  config?: string;
+  index?: number;
+  prop?: string;
+}
+
+function readParameter(item: Item, { config, index, prop }: TextParameter): string {
+  if (prop) return String((item as unknown as Record<string, unknown>)[prop] ?? '');
+  const value: unknown = item.getConfig(config ?? '');
+  return String((index === undefined ? value : (value as unknown[] | undefined)?.[index]) ?? '');
+}

@@ -1,0 +1,218 @@
+import './item-position.css';
+import { type Code, sameCode } from '../base/code.ts';
+import type { Component } from '../base/component.ts';
+import { Container } from '../base/container.ts';
+import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { HeaderElement } from '../components/header-element.ts';
+import { InlineInfo } from '../components/inline-info.ts';
+import { App } from '../core/app.ts';
+import { formatDate } from '../core/dates.ts';
+import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { List } from '../toolkit/list.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import {
+  createArchiveRows,
+  createMemberRows,
+  type DistanceModel,
+  type DistanceRow,
+  type LoggedPeriod,
+  StoreMovement,
+} from './distance-rows.ts';
+import { MovementScreen, slideLeft, writeDistance, writeKind } from './movement-screen.ts';
+import { PositionBlock } from './position-block.ts';
+
+/** Where an item is, and how far each member went with it: now, or in a closed period. */
+export class PanelItemPosition extends MovementScreen {
+  override layout = 'fit' as const;
+  declare list: List<DistanceModel>;
+  declare viewConfig: MovementScreen['viewConfig'] & {
+    movementsPerPerson?: LoggedPeriod;
+    fromPeriod?: Date;
+    toPeriod?: Date;
+  };
+  private readonly store = StoreMovement.create();
+  private fields?: FieldSet;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.onBackAction())],
+        titleTop: this.getItem().name,
+        titleBottom: text('item.edit.location'),
+      }),
+    );
+    this.listenTo(this.getItem(), 'UpdatedMovements', () => this.refreshList());
+    sendEventTracking({ page: 'itemMovement' });
+  }
+
+  override initComponentContent(): void {
+    this.list = List.create<List<DistanceModel>>({
+      store: this.store,
+      grouped: true,
+      cls: 'ux-list ux-standard-list itemPosition',
+      itemTpl: (row) => this.drawRow(row),
+      topElement: this.viewConfig.movementsPerPerson ? this.createArchiveHeader() : this.createHeader(),
+    });
+    this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
+    this.add(this.list);
+    this.refreshList();
+    super.initComponentContent();
+  }
+
+  private isOn(setting: string): boolean {
+    return Boolean(Number(this.getItem().getConfig(setting)));
+  }
+
+  private createHeader(): Component {
+    const header = Container.create({ cls: 'itemPositionTop' });
+    if (this.isOn('hasLocation')) header.add(PositionBlock.create({ getItem: () => this.getItem() }));
+    if (this.isOn('hasMovement')) {
+      this.fields = FieldSet.create();
+      header.add(this.fields);
+    }
+    return header;
+  }
+
+  private createArchiveHeader(): Component {
+    const { fromPeriod, toPeriod } = this.viewConfig;
+    const write = (date?: Date): string => (date ? formatDate(date, App.config.formatDate) : '');
+    return HeaderElement.create({
+      title: text('archived'),
+      info: `${text('from')} ${write(fromPeriod)} ${text('to').toLowerCase()} ${write(toPeriod)}`,
+    });
+  }
+
+  private createAddRow(): TextFieldOption {
+    const counter = formatMoney(Number(this.getItem().getConfig('valueMovementCounter')) || 0, 2, '.', ',');
+    return TextFieldOption.create({
+      cls: 'addMovement',
+      label: writeKind(this.getItem(), '.form.add.title'),
+      subLabel: this.isOn('hasMovementCounter') ? `${text('item.config.valueMovementCounter.label')}: ${counter}` : '',
+      image: { img: getImageUrl('Button_track.png'), mask: true, style: { background: 'var(--kv-location)' } },
+      hasNarrow: true,
+      autoRemoveClick: true,
+      handler: () => this.onAddMovement(),
+    });
+  }
+
+  // ------------------------------------------------------------------------------------------------- what it shows
+
+  refreshList(): void {
+    if (this.isGone || !this.list) return;
+    const item = this.getItem();
+    if (!this.isOn('hasMovement')) return;
+    this.fields?.removeAll();
+    this.fields?.add(this.createAddRow());
+    const sums = item.getMovementPerPersonAsObject();
+    const { movementsPerPerson } = this.viewConfig;
+    const period = movementsPerPerson ?? sums.getNewest();
+    const members = createMemberRows(period, item.isAnonymized() ? App.config.myUserCode : undefined);
+    this.store.itemObject = item;
+    this.store.total = period.totalAllUsers;
+    this.store.loadRecords(movementsPerPerson ? members : [...members, ...createArchiveRows(sums)]);
+  }
+
+  private drawRow(row: DistanceRow): Markup {
+    const item = this.getItem();
+    if (row.kind === 'archive') {
+      const { movements, totalAllUsers, totalAllUsersCosts } = row.period;
+      const title = this.writeCount(movements.length);
+      return drawLines('archivedItem', title, writeDistance(totalAllUsers, item), totalAllUsersCosts);
+    }
+    const user = lookup('TreeStore').getUser(row.userCode);
+    const name = sameCode(row.userCode, App.config.myUserCode) ? text('you') : (user?.name ?? '');
+    const image = user?.getPicture() ?? getImageUrl('individual.png');
+    const picture = markup`<div class="ux-standard-list-picture user"><img src="${image}" alt="" loading="lazy"></div>`;
+    return drawLines('activeItem', name, writeDistance(row.total, item), row.totalCosts, picture);
+  }
+
+  private writeCount(count: number): string {
+    if (!this.getItem().hasMotorHours()) {
+      return count === 1 ? text('movement.count.single') : text('movement.count.multi', [count]);
+    }
+    return count === 1 ? text('item.motorhour') : `${count} ${text('item.motorhours')}`;
+  }
+
+  // ---------------------------------------------------------------------------------------------------------- taps
+
+  private onAddMovement(): void {
+    this.setActiveElement(null, '', this.list.scroller);
+    this.addMovement();
+  }
+
+  private onItemtapAction(index: number): void {
+    const row = this.store.getAt(index)?.data;
+    if (!row) return;
+    this.setActiveElement(index, '', this.list.scroller);
+    if (row.kind === 'archive') {
+      const { period: movementsPerPerson, from: fromPeriod, to: toPeriod } = row;
+      this.showView('panelItemPositionSub', { movementsPerPerson, fromPeriod, toPeriod });
+    } else {
+      const data = { userCode: row.userCode as Code };
+      this.showView('panelItemMovementDetails', { data, fromPeriod: this.viewConfig.fromPeriod });
+    }
+  }
+
+  private showView(view: string, values: object): void {
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view,
+      anim: slideLeft,
+      config: { viewConfig: { itemObject: this.getItem(), ...values } },
+      history: this.getHistory(),
+    });
+  }
+
+  // ---------------------------------------------------------------------------------------------------------- hints
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    const usesMotor = this.getItem().hasMotorHours();
+    const hint = (title: string, selector: string, key: string, info = key): InstructionMessage => ({
+      instructionKey: key,
+      title: { text: textMarkup(title) },
+      text: textMarkup(info),
+      showByEl: this.pointAt(selector),
+    });
+    const add = `item.position.${usesMotor ? 'motorhours' : 'movement'}.info`;
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      defaults: { highlight: 'box', ui: 'confirm' },
+      messages: [
+        hint('item.edit.location', '.positionBlock', 'item.position.info'),
+        hint(usesMotor ? 'item.motorhours' : 'item.movement', '.addMovement', 'item.position.movement.info', add),
+        hint('item.active.title', '.activeItem', 'item.active.info'),
+        hint('archived', '.archivedItem', 'item.archived.info'),
+      ],
+    });
+  }
+
+  private pointAt(selector: string): MessageTarget {
+    return { fn: () => this.el.querySelector<HTMLElement>(selector), highlight: 'box' };
+  }
+}
+
+function drawLines(cls: string, title: string, distance: string, costs: number, picture?: MarkupValue): Markup {
+  const price = costs !== 0 && InlineInfo.getMarkup({ type: 'money', value: costs });
+  return markup`<div class="ux-standard-list-item-wrapper ${cls}">${picture}
+    <div class="ux-standard-list-content">
+      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
+        <div class="ux-standard-list-value">${distance}</div></div>
+      ${price && markup`<div class="ux-standard-list-line">${price}</div>`}
+    </div><div class="option_narrow"></div></div>`;
+}
+
+registerView('panelItemPosition', PanelItemPosition);
+registerView('panelItemPositionSub', PanelItemPosition);

@@ -1,0 +1,154 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { InlineInfo } from '../components/inline-info.ts';
+import { MemberFilter } from '../components/member-filter.ts';
+import { App } from '../core/app.ts';
+import { getSimpleTime } from '../core/dates.ts';
+import { prepareTextForPrinting, text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import type { Item } from '../model/item.ts';
+import type { MovementDetailsModel } from '../model/movement.ts';
+import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
+import { List } from '../toolkit/list.ts';
+import { ListPagingPlugin } from '../toolkit/list-paging.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { MovementScreen, writeDistance, writeKind } from './movement-screen.ts';
+import { MovementDetails } from './movements-details.ts';
+
+const PAGE_SIZE = 25;
+
+/** The trips of one member in a balance period, and those that he shares. */
+export class ViewItemMovementDetails extends MovementScreen {
+  override layout = 'fit' as const;
+  declare list: List<MovementDetailsModel>;
+  declare viewConfig: MovementScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
+  private filter!: MemberFilter<MovementDetailsModel>;
+  /** The user may have scrolled on: as many trips stay in the list. */
+  private isFilled = false;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    const item = this.getItem();
+    const isMine = sameCode(this.viewConfig.data.userCode, App.config.myUserCode);
+    const addButton = createBarButton('buttonPlus.png', writeKind(item, '.form.add.title'), () =>
+      this.onAddIntervalCostsAction(),
+    );
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.onBackAction())],
+        right: isMine ? [addButton] : [],
+        titleTop: item.name,
+        titleBottom: writeKind(item),
+      }),
+    );
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemMovementChanged', (items) => this.updateItemMovement(items));
+    sendEventTracking({ page: 'itemMovementDetails' });
+  }
+
+  override initComponentContent(): void {
+    const { userCode } = this.viewConfig.data;
+    this.filter = MemberFilter.create<MemberFilter<MovementDetailsModel>>({
+      userCode,
+      people: { isBy: ({ data }, code) => sameCode(data.userCode, code), concerns: isSharedBy },
+      memory: 'vexa.com.app.config.movementDetails.selection',
+      onFilter: (filter) => MovementDetails.changeFilter(filter),
+    });
+    this.list = List.create<List<MovementDetailsModel>>({
+      store: MovementDetails,
+      grouped: true,
+      cls: 'ux-list ux-standard-list',
+      emptyText: text('item.movement.list.noItems'),
+      deferEmptyText: false,
+      itemTpl: (_data, movement) => drawRow(movement, this.getItem(), userCode),
+      topElement: this.filter,
+      plugins: [new ListPagingPlugin({ autoPaging: true, showItems: PAGE_SIZE })],
+    });
+    this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
+    this.add(this.list);
+    this.refreshList();
+    super.initComponentContent();
+  }
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    this.filter.showHints();
+  }
+
+  // ---------------------------------------------------------------------------------------------- what is listed
+
+  updateItemMovement(items: readonly Item[]): void {
+    if (!items.some((item) => this.isAbout(item))) return;
+    MovementDetails.setDataChanged();
+    this.refreshList();
+  }
+
+  refreshList(): void {
+    if (this.isGone || !this.list) return;
+    const { fromPeriod, activeElement } = this.viewConfig;
+    const position = activeElement ?? (this.isFilled ? { activePage: MovementDetails.activePage } : null);
+    // The filter is set below; what is shown again is looked for among all trips.
+    MovementDetails.clearFilter(true, false);
+    MovementDetails.initData(this.getItem(), fromPeriod, position);
+    this.isFilled = true;
+    const isEmpty = MovementDetails.getRawCount() === 0;
+    this.filter.setVisible(!isEmpty, false);
+    if (!isEmpty) this.filter.chooseLast();
+  }
+
+  // ---------------------------------------------------------------------------------------------------------- taps
+
+  private onItemtapAction(index: number): void {
+    const movement = MovementDetails.getAt(index);
+    if (!movement) return;
+    this.setActiveElement(index, '', this.list.scroller);
+    Object.assign(this.viewConfig.activeElement ?? {}, { activePage: MovementDetails.activePage });
+    const config = { viewConfig: { data: movement.data, itemObject: this.getItem() } };
+    dispatch({ controller: 'controllerMovement', action: 'editForm', config, history: this.getHistory() });
+  }
+
+  private onAddIntervalCostsAction(): void {
+    this.setActiveElement(null, '', this.list.scroller);
+    this.addMovement();
+  }
+}
+
+function isSharedBy({ data }: MovementDetailsModel, userCode: Code | undefined): boolean {
+  return data.split.some((code) => sameCode(code, userCode));
+}
+
+function drawRow({ data }: MovementDetailsModel, item: Item, listedUser: Code): Markup {
+  const { userCode, distance, split } = data;
+  const picture = lookup('TreeStore').getUser(userCode)?.getPicture() ?? getImageUrl('individual.png');
+  const lines = [drawInfo(data), drawDetails(data, listedUser)].filter(Boolean);
+  return markup`<div class="ux-standard-list-item-wrapper">
+    ${Number(userCode) !== -1 && markup`<div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>`}
+    <div class="ux-standard-list-content">
+      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${writeDistance(distance, item)}</div>
+        <div class="ux-standard-list-value">${writeDistance(distance / (split.length || 1), item)}</div></div>
+      ${lines.map((line) => markup`<div class="ux-standard-list-line"><div class="ux-standard-list-text">${line}</div></div>`)}
+    </div><div class="option_narrow"></div></div>`;
+}
+
+/** The note, and who drove when it wasn't the user. */
+function drawInfo({ userCode, info }: MovementDetailsModel['data']): MarkupValue {
+  const written = info && prepareTextForPrinting(info);
+  if (sameCode(userCode, App.config.myUserCode)) return written;
+  const name = lookup('TreeStore').getUser(userCode)?.name;
+  return name ? markup`<b>${name}</b>${written && markup`: ${written}`}` : written;
+}
+
+/** When, with how many, and what it cost the person whose list it is. */
+function drawDetails(data: MovementDetailsModel['data'], listedUser: Code): MarkupValue {
+  const { createTime, split, costsPer, splitExplaination } = data;
+  const share = costsPer ? splitExplaination?.split[listedUser]?.realCosts : 0;
+  return [
+    createTime && getSimpleTime(createTime),
+    split.length > 1 && InlineInfo.getMarkup({ type: 'people', value: split.length, nbsp: true }),
+    share ? InlineInfo.getMarkup({ type: 'money', value: share, nbsp: true }) : '',
+  ];
+}
+
+registerView('panelItemMovementDetails', ViewItemMovementDetails);

@@ -1,0 +1,102 @@
+import { sameCode } from '../base/code.ts';
+import { dispatch, lookup, register } from '../base/registry.ts';
+import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { checkDemo } from '../core/demo-guard.ts';
+import { logError } from '../core/log.ts';
+import { text } from '../core/texts.ts';
+import type { Item } from '../model/item.ts';
+import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
+import type { ClientAnswer, Params } from '../net/request.ts';
+import type { HistoryEntry } from '../shell/view-request.ts';
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    controllerMovement: MovementController;
+  }
+}
+
+/** What the form is opened with for a trip that is there already. */
+interface EditedMovement {
+  data: Partial<MovementData>;
+  itemObject: Item;
+}
+
+interface SaveOptions {
+  data: MovementDetailsModel;
+  /** The distance was read from the item's counter. */
+  counterChange?: boolean;
+  /** Tells a new trip that is sent again from another one. */
+  insertId?: string;
+  callback?: (answer: Pick<ClientAnswer, 'success'>) => void;
+}
+
+const LONGEST_INFO = 256;
+
+/** The one way by which trips and motor hours are entered, changed and deleted. */
+class MovementController {
+  newForm({ item }: { item: Item }): void {
+    showForm({ itemObject: item, disabled: false });
+  }
+
+  /** Only whoever has entered a trip can change it. */
+  editForm({ config, history }: { config: { viewConfig: EditedMovement }; history?: HistoryEntry }): void {
+    const { viewConfig } = config;
+    const disabled = !sameCode(viewConfig.data.userCode, App.config.myUserCode);
+    showForm({ ...viewConfig, disabled }, history);
+  }
+
+  save({ data, counterChange, insertId, callback }: SaveOptions): void {
+    if (checkDemo()) {
+      callback?.({ success: false });
+      return;
+    }
+    const { distance, costsPer, splitReceiver, split, itemCode, info, movementCode } = data.data;
+    const params: Params = {
+      distance,
+      costsPer,
+      splitReceiver: JSON.stringify(splitReceiver),
+      split: JSON.stringify(split),
+      itemCode,
+      info: info.slice(0, LONGEST_INFO),
+      serverTimeDiff: App.config.serverTimeDiff,
+      ...(data.isNew() ? { action: 'insert', insertId } : { action: 'update', movementCode }),
+      ...(counterChange && { counterChange: 1 }),
+    };
+    send(params, 'Saving item movement failed: ', callback);
+  }
+
+  /** Deletes the trip as it was when the form was opened. */
+  remove({ data, callback }: Pick<SaveOptions, 'data' | 'callback'>): void {
+    const { distance, itemCode, info, split, movementCode } = data.data;
+    const params = { action: 'delete', distance, itemCode, info, split: JSON.stringify(split), movementCode };
+    send(params, 'Deleteing item movement failed: ', callback);
+  }
+}
+
+function showForm(viewConfig: object, history?: HistoryEntry): void {
+  dispatch({
+    controller: 'controllerViews',
+    action: 'showView',
+    view: 'panelItemMovementForm',
+    config: { viewConfig },
+    anim: { type: 'slide', direction: 'left' },
+    history,
+  });
+}
+
+function send(params: Params, failure: string, callback: SaveOptions['callback']): void {
+  lookup('TreeStore').synchronize({
+    url: 'itemMovementData',
+    params,
+    callbackFunction: (answer) => {
+      callback?.(answer);
+      if (answer.success) return;
+      logError(failure, answer);
+      const msg = text('general.save.failed.msg');
+      alert({ title: text('general.missing.connection.title'), msg, ui: 'decline' });
+    },
+  });
+}
+
+register('controllerMovement', new MovementController());

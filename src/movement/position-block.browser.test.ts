@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Observable } from '../base/observable.ts';
+import { registerFake } from '../base/registry-fake.ts';
+import { App } from '../core/app.ts';
+import { loadTexts } from '../core/test-texts.ts';
+import { Item } from '../model/item.ts';
+import { PositionBlock } from './position-block.ts';
+
+const PLACE = { itemLocationLat: 52.52, itemLocationLng: 13.4 };
+const showView = vi.fn();
+let block: PositionBlock | undefined;
+
+beforeEach(() => {
+  showView.mockClear();
+  const anna = { name: 'Anna <b>', getPicture: () => '' };
+  loadTexts();
+  registerFake('TreeStore', Object.assign(new Observable(), { getUser: () => anna }) as never);
+  registerFake('viewport', { tabletMode: false } as never);
+  registerFake('controllerViews', { showView } as never);
+  registerFake('controllerInstructions', { showMessages: vi.fn() } as never);
+  App.config.myPosition = { lat: 52.52, lng: 13.5 };
+});
+afterEach(() => block?.destroy());
+
+function show(settings: Record<string, number>): PositionBlock {
+  const item = new Item({ itemCode: 10, userCode: 2, admin: 0 });
+  const place = { userCode: 2, createTime: '2026-01-01 10:00:00', latLng: PLACE };
+  item.setLocation({ objectDirty: true, object: PLACE, objectHist: [place] } as never);
+  for (const [name, value] of Object.entries(settings)) item.setConfig(name, value, true);
+  vi.spyOn(item, 'getDistanceUnit').mockReturnValue(settings.valueMovementUnit === 1 ? 'mi' : 'h');
+  vi.spyOn(item, 'changeable').mockReturnValue(settings.isLocked !== 1);
+  block = PositionBlock.create({ getItem: () => item });
+  document.body.append(block.el);
+  block.markRendered();
+  return block;
+}
+
+test.each([
+  [{ valueMovementUnit: 2 }, '6.77 km away'],
+  [{ valueMovementUnit: 1 }, '4.20 mi away'],
+])('tells who left the item there and how far away it is: %j', (settings, away) => {
+  const { el } = show(settings);
+  expect(el.querySelector('.positionBy span')?.textContent).toBe('Anna <b>');
+  expect(el.querySelector('.positionBy b')?.textContent).toBe(away);
+});
+
+test.each([
+  ['who may change it', { hasLocationUserChange: 1 }, 1, true],
+  ['who may only look', { hasLocationUserChange: 0 }, 1, false],
+  ['of a locked item', { isLocked: 1 }, 0, false],
+])('opens the map for those %s', async (_who, settings, times, picks) => {
+  const { el } = show(settings);
+  el.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(showView).toHaveBeenCalledTimes(times);
+  if (times) expect(showView.mock.calls[0]?.[0].config.viewConfig.callback !== undefined).toBe(picks);
+});

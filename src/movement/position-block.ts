@@ -1,0 +1,138 @@
+import './position-block.css';
+import { Component } from '../base/component.ts';
+import { Container } from '../base/container.ts';
+import { mask, unmask } from '../base/dom.ts';
+import { makeTappable } from '../base/gestures.ts';
+import { markup } from '../base/markup.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { spinnerMarkup } from '../base/spinner.ts';
+import { getDistanceFromLatLonInKm } from '../components/map/geo.ts';
+import { getMyPosition } from '../components/map/my-position.ts';
+import type { MapViewConfig } from '../components/map/places-map.ts';
+import { StillMap } from '../components/map/still-map.ts';
+import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { checkDemo } from '../core/demo-guard.ts';
+import { logError } from '../core/log.ts';
+import { formatMoney } from '../core/numbers.ts';
+import { text } from '../core/texts.ts';
+import type { Item } from '../model/item.ts';
+import type { LocationModel, Position } from '../model/location.ts';
+import type { ClientAnswer } from '../net/request.ts';
+
+const ZOOM = 15;
+const LOCKED = 1;
+const MILES_PER_KILOMETRE = 0.621371;
+
+/** Where an item is, who left it there, and how far away that is. A tap leads to the map. */
+export class PositionBlock extends Container {
+  override cls = 'positionBlock';
+  getItem!: () => Item;
+  private readonly map = StillMap.create();
+  private readonly leftBy = Component.create({ cls: 'positionBy' });
+  /** Chosen on the map; what the service says of it comes later. */
+  private chosen?: Position;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    const change = Component.create({ cls: 'positionChange', html: text('change'), hidden: !this.mayChange() });
+    this.add(this.map, this.leftBy, change);
+    this.el.ariaLabel = text(this.mayChange() ? 'item.position.change' : 'item.edit.location');
+    makeTappable(this.el);
+    this.listen(this.el, 'singletap', (event) => {
+      event.stopEvent();
+      this.onMapTap();
+    });
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemLocationChanged', () => this.updateItemPosition());
+    this.updateItemPosition();
+    if (App.config.myPosition) return;
+    getMyPosition({
+      callback: (position) => {
+        if (position && !this.isDestroyed) this.updateStatusEl();
+      },
+    });
+  }
+
+  private mayChange(): boolean {
+    const item = this.getItem();
+    return item.admin === 1 || Number(item.getConfig('hasLocationUserChange')) === 1;
+  }
+
+  // ------------------------------------------------------------------------------------------------- what it shows
+
+  updateItemPosition(): void {
+    this.chosen = undefined;
+    unmask(this.el);
+    this.map.setPicture({ location: this.getItem().getLocation(), zoom: ZOOM });
+    this.updateStatusEl();
+  }
+
+  private updateStatusEl(): void {
+    const newest = this.getItem().getNewestLocation();
+    const user = newest?.data.userCode ? lookup('TreeStore').getUser(newest.data.userCode) : undefined;
+    this.leftBy.setVisible(user !== undefined, false);
+    if (!newest || !user) return;
+    const away = this.writeDistanceAway(newest);
+    this.leftBy.setHTML(
+      markup`<img src="${user.getPicture()}" alt=""><div><span>${user.name}</span>${away && markup`<b>${away}</b>`}</div>`,
+    );
+  }
+
+  private writeDistanceAway({ data: { latLng } }: LocationModel): string {
+    const { myPosition } = App.config;
+    if (!myPosition || !latLng) return '';
+    const { itemLocationLat, itemLocationLng } = latLng;
+    const { lat, lng } = myPosition;
+    const kilometres = getDistanceFromLatLonInKm(lat, lng, Number(itemLocationLat), Number(itemLocationLng));
+    const usesMiles = this.getItem().getDistanceUnit() === 'mi';
+    const distance = usesMiles ? kilometres * MILES_PER_KILOMETRE : kilometres;
+    return text('item.position.distance.away', [formatMoney(distance, 2, '.', ','), usesMiles ? 'mi' : 'km']);
+  }
+
+  // ------------------------------------------------------------------------------------------------------ the map
+
+  private onMapTap(): void {
+    const item = this.getItem();
+    if (!item.changeable()) return;
+    const position = this.chosen ?? item.getLocation();
+    const draggable = this.mayChange();
+    const viewConfig: MapViewConfig & { itemObject: Item } = {
+      itemObject: item,
+      location: position,
+      centerMap: !position,
+      markers: position && [{ position, draggable }],
+      callback: draggable ? (picked) => this.onItemPositionChanged(picked) : undefined,
+    };
+    const view = lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap';
+    dispatch({ controller: 'controllerViews', action: 'showView', view, config: { viewConfig } });
+  }
+
+  private onItemPositionChanged(position: Position): void {
+    if (this.isDestroyed || checkDemo()) return;
+    this.chosen = position;
+    mask(this.el, { message: spinnerMarkup() });
+    lookup('TreeStore').synchronize({
+      url: 'itemData',
+      params: {
+        itemCode: this.getItem().itemCode,
+        action: 'insert',
+        data: 'itemLocation',
+        lat: position.lat(),
+        lng: position.lng(),
+      },
+      callbackFunction: (answer) => {
+        if (!this.isDestroyed) unmask(this.el);
+        if (!answer.success) tellFailure(answer);
+      },
+    });
+  }
+}
+
+function tellFailure(answer: ClientAnswer): void {
+  if (answer.error?.errorCode === LOCKED) {
+    alert({ title: text('item.is.locked'), msg: text('item.locked.alert.text'), ui: 'decline' });
+    return;
+  }
+  logError('Saving position failed: ', answer);
+  alert({ title: text('general.missing.connection.title'), msg: text('item.shares.save.failed.msg'), ui: 'decline' });
+}

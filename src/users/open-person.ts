@@ -1,0 +1,32 @@
+import type { Code } from '../base/code.ts';
+import type { ViewConfig } from '../base/panel-lifecycle.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { Messages } from '../model/messages.ts';
+
+/** Leads back to the screen that is left. */
+export type WayBack = { config: { viewConfig: ViewConfig } };
+
+interface Person {
+  userCode?: Code;
+  name?: string;
+  picture?: string | null;
+}
+
+export function showProfile(userObject: Code, history: WayBack): void {
+  dispatch({
+    controller: 'controllerViews',
+    action: 'showView',
+    view: 'panelSearchUserProfile',
+    config: { viewConfig: { userObject } },
+    anim: { type: 'slide', direction: 'left' },
+    showRendered: false,
+    history,
+  });
+}
+
+/** Opens the chat between the user and somebody, or begins one. */
+export function showDirectChat({ userCode, name, picture }: Person, history: WayBack): void {
+  const known = lookup('TreeStore').messagesList.getMessages(0, userCode);
+  const chat = known ?? new Messages({ itemCode: 0, toUserCode: userCode, toUserName: name, toUserPicture: picture });
+  dispatch({ controller: 'controllerChat', action: 'showChat', chat, history });
+}

@@ -1,0 +1,219 @@
+import './user-profile.css';
+import type { Anim } from '../base/animation.ts';
+import type { Code } from '../base/code.ts';
+import { Container } from '../base/container.ts';
+import { listenToTaps, makeTappable } from '../base/gestures.ts';
+import type { ViewConfig } from '../base/panel-lifecycle.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { registerView } from '../base/views.ts';
+import { HeaderElement } from '../components/header-element.ts';
+import { App } from '../core/app.ts';
+import { getDistanceOf2Points } from '../core/numbers.ts';
+import type { ItemPreview, UserProfileAnswer } from '../core/protocol.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl, getUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import type { Item } from '../model/item.ts';
+import { createPreviewedItem } from '../model/previewed-item.ts';
+import { User } from '../model/user.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import { Panel } from '../toolkit/panel.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { showDirectChat, type WayBack } from './open-person.ts';
+import { isMe, isServiceUser } from './people.ts';
+import { type PersonInput, PersonList } from './person-list.ts';
+
+interface ProfileConfig extends ViewConfig {
+  /** The person's code; the person when the service has answered. */
+  userObject: Code | User;
+  userItems?: { items: ItemPreview[]; foreignItems: ItemPreview[] };
+}
+
+/** The groups of items, in their order. */
+const GROUPS = { shared: '1', notShared: '2', others: '3' };
+
+const slideLeft: Anim = { type: 'slide', direction: 'left' };
+
+/** A person: what the user can do with him, and the items that connect the two. */
+export class ViewSearchUserProfile extends Panel {
+  override layout = 'fit' as const;
+  override listHighLightEvent = 'show' as const;
+  declare viewConfig: ProfileConfig;
+  declare list: PersonList;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.onBackAction())],
+        titleTop: text('app.name'),
+        titleBottom: text('profile'),
+      }),
+    );
+    sendEventTracking({ page: 'userProfile' });
+  }
+
+  override initComponentContent(): void {
+    const { userObject } = this.viewConfig;
+    if (userObject instanceof User) this.showUser(userObject);
+    else this.loadUser(userObject);
+    super.initComponentContent();
+  }
+
+  private loadUser(userCode: Code): void {
+    dispatch({
+      controller: 'controllerApp',
+      action: 'send',
+      url: 'userProfile',
+      params: { userCode },
+      wait: { target: this.getBody() },
+      callbackFunction: ({ success, object }) => {
+        if (this.isDestroyed || !success || !object) return;
+        const { name, picture, online, items, foreignItems } = object as NonNullable<UserProfileAnswer['object']>;
+        const user = new User(userCode, name, picture, Boolean(Number(online)));
+        // The way back needs no second answer.
+        Object.assign(this.viewConfig, { userObject: user, userItems: { items, foreignItems } });
+        this.showUser(user);
+      },
+    });
+  }
+
+  private showUser(user: User): void {
+    this.list = PersonList.create({
+      leadsOn: () => true,
+      hasSearchField: false,
+      disableSelection: true,
+      emptyText: text('no.items.found'),
+      topElement: Container.create({
+        cls: 'profileHeader',
+        items: [this.createHeader(user), ...this.createRows(user)],
+      }),
+    });
+    this.list.addListener('itemtap', (_list, index) => this.onItemSelected(index));
+    this.add(this.list);
+    const refresh = (): void => this.list.load(this.listItems(user));
+    refresh();
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemUserChanged', refresh);
+  }
+
+  private createHeader(user: User): HeaderElement {
+    const header = HeaderElement.create({ picture: user.getPicture(), title: user.name, orient: 'vertical' });
+    const image = header.el.querySelector('img');
+    if (!user.picture || !image) return header;
+    image.alt = user.name;
+    image.classList.add('clickableEl');
+    makeTappable(image);
+    listenToTaps(image, 'region', { singletap: () => this.onPhotoTap(user) }, header.signal);
+    return header;
+  }
+
+  /** Strangers can neither be written to nor be invited. */
+  private createRows(user: User): FieldSet[] {
+    const isKnown = lookup('TreeStore').getUser(user.userCode) !== undefined;
+    if (!isKnown || isMe(user.userCode) || isServiceUser(user.userCode)) return [];
+    const createRow = (id: string, label: string, image: string, handler: () => void): TextFieldOption =>
+      TextFieldOption.create({
+        id,
+        label: text(label),
+        image: { img: getImageUrl(image), mask: true },
+        hasNarrow: true,
+        autoRemoveClick: true,
+        handler,
+      });
+    return [
+      FieldSet.create({
+        items: [
+          createRow('optionsAddToMyItems', 'user.profile.invite.my.items', 'Button_items.png', () =>
+            this.onInviteAction(user),
+          ),
+          createRow('optionsMessageToUser', 'request.share.message', 'Button_chat.png', () => this.onSendMessage(user)),
+        ],
+      }),
+    ];
+  }
+
+  // ------------------------------------------------------------------------------------------------- the items
+
+  /** Each item stands in the first group that it belongs to. */
+  private listItems(user: User): PersonInput[] {
+    const tree = lookup('TreeStore');
+    const { items = [], foreignItems = [] } = this.viewConfig.userItems ?? {};
+    const rows = [
+      ...items.map((item) => describePreview(item, tree.getItem(item.itemCode) ? 'shared' : 'notShared', user)),
+      ...user.getSharedItems().map((item) => describeItem(item, user)),
+      ...foreignItems.map((item) => describePreview(item, 'others', user)),
+    ];
+    return [...new Map(rows.reverse().map((row) => [String(row.itemCode), row])).values()];
+  }
+
+  private onItemSelected(index: number): void {
+    const itemCode = this.list.store.getAt(index)?.data.itemCode;
+    const { items = [], foreignItems = [] } = this.viewConfig.userItems ?? {};
+    const own = lookup('TreeStore').getItem(itemCode);
+    const found = [...items, ...foreignItems].find((item) => String(item.itemCode) === String(itemCode));
+    const itemObject = own ?? (found && createPreviewedItem(found));
+    if (!itemObject) return;
+    this.setActiveElement(index, '', this.list.scroller);
+    this.openView(own ? 'panelItem' : 'panelItemPreview', { itemObject });
+  }
+
+  // ------------------------------------------------------------------------------------------- what can be done
+
+  onPhotoTap(userObject: User): void {
+    this.openView('panelPicture', { userObject, disabled: true });
+  }
+
+  onSendMessage(user: User): void {
+    showDirectChat(user, this.getHistory());
+  }
+
+  private onInviteAction(userObject: User): void {
+    const config = { viewConfig: { userObject } };
+    dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelItemList', config });
+  }
+
+  private getHistory(): WayBack {
+    return { config: { viewConfig: this.viewConfig } };
+  }
+
+  private openView(view: string, viewConfig: ViewConfig): void {
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showView',
+      view,
+      config: { viewConfig },
+      anim: slideLeft,
+      history: this.getHistory(),
+    });
+  }
+}
+
+function describeItem(item: Item, user: User): PersonInput {
+  return { ...createRow(item, 'shared', user), image: item.getPicture() };
+}
+
+function describePreview(item: ItemPreview, group: keyof typeof GROUPS, user: User): PersonInput {
+  const { picture, location } = item;
+  const { myPosition } = App.config;
+  const place = location?.object;
+  return {
+    ...createRow(item, group, user),
+    image: picture?.displayPic && getUrl(`kvi/item/small/${encodeURIComponent(picture.displayPic)}`),
+    distance:
+      place && myPosition
+        ? getDistanceOf2Points(place.itemLocationLat, place.itemLocationLng, myPosition.lat, myPosition.lng)
+        : undefined,
+  };
+}
+
+function createRow(
+  { itemCode, name, info }: { itemCode?: Code; name: string; info: string },
+  group: keyof typeof GROUPS,
+  user: User,
+): PersonInput {
+  return { itemCode, name, info, group: text(`user.profile.list.group.${group}`, [user.name]), sorter: GROUPS[group] };
+}
+
+registerView('panelSearchUserProfile', ViewSearchUserProfile);

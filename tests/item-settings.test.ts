@@ -1,0 +1,42 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
+
+async function openVan(page: Page, email: string): Promise<void> {
+  await logIn(page, email);
+  await refuseHints(page);
+  await page.locator('#panelItems').getByText('Camper van', { exact: true }).first().click();
+  await page.locator('#panelItem').getByText('Chat', { exact: true }).waitFor();
+}
+
+/** A click while the page is still sliding in does nothing. */
+async function flip(page: Page, name: string): Promise<void> {
+  const toggle = page.getByRole('switch', { name, exact: true });
+  const before = await toggle.isChecked();
+  while ((await toggle.isChecked()) === before) await toggle.click();
+}
+
+test('how bookings end is saved at once, with everything that was changed on other pages', async () => {
+  const service = await Service.start();
+  const mia = await openBrowser(service);
+  await openVan(mia, 'mia@example.org');
+  await mia.locator('#panelItem').getByRole('button', { name: 'Item settings' }).click();
+  const form = mia.locator('#panelItemForm');
+  const save = form.getByRole('button', { name: 'Save' });
+
+  await form.getByText('Notes', { exact: true }).click();
+  await flip(mia, 'Notes');
+  await mia.locator('#panelItemFormNotes').getByRole('button', { name: 'Back' }).click();
+  await save.waitFor();
+  await form.getByText('Bookings', { exact: true }).click();
+  await flip(mia, 'End bookings automatically');
+  // Now that members end their bookings themselves, they can be given a list to tick.
+  await mia.locator('#toggleCheckList:not(.x-item-disabled)').waitFor();
+  await mia.locator('#panelItemFormBookings').getByRole('button', { name: 'Back' }).click();
+  await form.getByText('Notes', { exact: true }).waitFor();
+  expect(await save.isVisible()).toBe(false);
+
+  const anna = await openBrowser(service);
+  await openVan(anna, 'anna@example.org');
+  expect(await anna.locator('#panelItem').getByText('Notes', { exact: true }).isVisible()).toBe(false);
+});
