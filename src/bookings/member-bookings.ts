@@ -27,8 +27,6 @@ export class ViewItemBookingsDetails extends BookingScreen {
   declare list: List<ModelShares>;
   declare viewConfig: BookingScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
   private filter!: MemberFilter<ModelShares>;
-  /** The user may have scrolled on: as many bookings stay in the list. */
-  private isFilled = false;
 
   private get userCode(): Code {
     return this.viewConfig.data.userCode;
@@ -51,9 +49,9 @@ export class ViewItemBookingsDetails extends BookingScreen {
   override initComponentContent(): void {
     this.filter = MemberFilter.create<MemberFilter<ModelShares>>({
       userCode: this.userCode,
-      people: { isBy: ({ data }, userCode) => sameCode(data.userCode, userCode), concerns: isSharedBy },
+      store: BookingsDetails,
+      concerns: isSharedBy,
       memory: 'vexa.com.app.config.bookingsDetails.selection',
-      onFilter: (filter) => BookingsDetails.changeFilter(filter),
     });
     this.list = List.create<List<ModelShares>>({
       store: BookingsDetails,
@@ -80,15 +78,7 @@ export class ViewItemBookingsDetails extends BookingScreen {
 
   refreshList(): void {
     if (this.isGone || !this.list) return;
-    const { fromPeriod, activeElement } = this.viewConfig;
-    const position = activeElement ?? (this.isFilled ? { activePage: BookingsDetails.activePage } : null);
-    // The filter is set below; what is shown again is looked for among all bookings.
-    BookingsDetails.clearFilter(true, false);
-    BookingsDetails.initData(this.getItem(), fromPeriod, position);
-    this.isFilled = true;
-    const isEmpty = BookingsDetails.getRawCount() === 0;
-    this.filter.setVisible(!isEmpty, false);
-    if (!isEmpty) this.filter.chooseLast();
+    this.filter.fill(this.getItem(), this.viewConfig);
   }
 
   // ---------------------------------------------------------------------------------------------------------- taps

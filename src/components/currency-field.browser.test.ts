@@ -76,6 +76,17 @@ async function openSheet(): Promise<SheetConfig> {
 }
 
 describe('an amount', () => {
+  it.each([
+    [62.4, '62,40'],
+    [62, '62'],
+    [0.125, '0,125'],
+  ])('of %s stands as %s in the field, and stays that amount', (amount, written) => {
+    const { field } = show();
+    field.setValue(amount);
+    expect(set.el.querySelector('input')?.value).toBe(written);
+    expect(field.getValue()).toBe(amount);
+  });
+
   it('is taken as it is typed until another currency is chosen', async () => {
     const { field, onValueFieldChange, onExchangeCurrencyChange } = show();
     await type('10,5');

@@ -94,7 +94,7 @@ export class CurrencyField {
   }
 
   setValue(value: number | undefined): void {
-    this.valueField.setValue(value);
+    this.valueField.setValue(value === undefined ? value : writeCents(value));
     this.updateDisplay();
   }
 
@@ -143,4 +143,10 @@ export class CurrencyField {
       this.exchangeRow?.display(String(typedIn), `${result} ${own}`);
     }
   }
+}
+
+/** 62.4 is shown as 62.40, and 62 as it is. */
+function writeCents(value: number): number | string {
+  const written = value.toFixed(2);
+  return Number.isInteger(value) || Number(written) !== value ? value : written;
 }

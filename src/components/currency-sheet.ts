@@ -70,7 +70,7 @@ function connectRate(rateField: NumberField): (model: SelectionModel, sheet: unk
     const [record] = model.getSelectedRecords();
     if (!record) return;
     const { exchange } = record.data as Partial<ExchangeOption>;
-    rateField.setValue(exchange ? Number(writeRate(exchange)) : undefined);
+    rateField.setValue(exchange ? writeRate(exchange) : undefined);
     shown = rateField.getValue();
   };
 }

@@ -1,32 +1,36 @@
 import './member-filter.css';
 import { type Code, sameCode } from '../base/code.ts';
 import { Container } from '../base/container.ts';
+import type { ActiveElement } from '../base/panel-lifecycle.ts';
+import type { AnyRecord } from '../base/record.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
+import type { Item } from '../model/item.ts';
+import type { StorePeriodical } from '../model/paged-store.ts';
 import { ItemIcon } from './item-icon.ts';
 
 const ALL = 1;
 
 type Choice = 'person' | 'me' | 'all';
 
-/** Whose a record is, and whom else it concerns. */
-export interface RecordPeople<R> {
-  isBy(record: R, userCode?: Code): boolean;
-  concerns(record: R, userCode?: Code): boolean;
-}
+/** A record says whose it is. */
+type MemberRecord = AnyRecord & { data: { userCode?: Code } };
 
 /** Buttons above the records of one member: his own, those that he shares with the user, or all that concern him. */
-export class MemberFilter<R> extends Container {
+export class MemberFilter<R extends MemberRecord> extends Container {
   override cls = 'memberFilter';
   userCode!: Code;
-  people!: RecordPeople<R>;
+  store!: StorePeriodical<R, Item>;
+  /** Whether somebody has a part in a record that may be another's. */
+  concerns!: (record: R, userCode?: Code) => boolean;
   /** Where the device remembers whether all were listed. */
   memory!: string;
-  onFilter!: (filter: (record: R) => boolean) => void;
+  /** The user may have scrolled on: as many records stay in the list. */
+  private isFilled = false;
   private readonly buttons = new Map<Choice, ItemIcon>();
 
   private get isMine(): boolean {
@@ -58,8 +62,22 @@ export class MemberFilter<R> extends Container {
     this.add(button);
   }
 
+  /** Lists the records of a balance period up to where the user was. Answers whether there are any. */
+  fill(item: Item, { fromPeriod, activeElement }: { fromPeriod?: Date; activeElement?: ActiveElement }): boolean {
+    const { store } = this;
+    const position = activeElement ?? (this.isFilled ? { activePage: store.activePage } : null);
+    // What is shown again is looked for among all records.
+    store.clearFilter(true, false);
+    store.initData(item, fromPeriod, position);
+    this.isFilled = true;
+    const isEmpty = store.getRawCount() === 0;
+    this.setVisible(!isEmpty, false);
+    if (!isEmpty) this.chooseLast();
+    return !isEmpty;
+  }
+
   /** What was listed last, on any member's list. */
-  chooseLast(): void {
+  private chooseLast(): void {
     const isAll = Number(StoreLocalStorage.getItem(this.memory) ?? 0) === ALL;
     this.choose(isAll ? 'all' : this.isMine ? 'me' : 'person');
   }
@@ -69,16 +87,16 @@ export class MemberFilter<R> extends Container {
       el.classList.toggle('selected', name === choice);
       el.ariaPressed = String(name === choice);
     }
-    this.onFilter(this.getFilter(choice));
+    this.store.changeFilter(this.getFilter(choice));
     StoreLocalStorage.setItem(this.memory, choice === 'all' ? ALL : 0);
   }
 
   private getFilter(choice: Choice): (record: R) => boolean {
-    const { userCode, isMine, people } = this;
+    const { userCode, isMine, concerns } = this;
     const { myUserCode } = App.config;
-    const isOwn = (record: R): boolean => people.isBy(record, userCode);
-    if (choice === 'all') return (record) => isOwn(record) || people.concerns(record, userCode);
-    if (choice === 'me' && !isMine) return (record) => isOwn(record) && people.concerns(record, myUserCode);
+    const isOwn = (record: R): boolean => sameCode(record.data.userCode, userCode);
+    if (choice === 'all') return (record) => isOwn(record) || concerns(record, userCode);
+    if (choice === 'me' && !isMine) return (record) => isOwn(record) && concerns(record, myUserCode);
     return isOwn;
   }
 

@@ -30,8 +30,6 @@ export class ViewItemCostsDetails extends CostScreen {
   private header!: Container;
   private sums!: Component;
   private filter!: MemberFilter<CostsDetailsModel>;
-  /** The user may have scrolled on: as many entries stay in the list. */
-  private isFilled = false;
 
   private get userCode(): Code {
     return this.viewConfig.data.userCode;
@@ -60,9 +58,9 @@ export class ViewItemCostsDetails extends CostScreen {
     this.sums = Component.create({ cls: 'costSums' });
     this.filter = MemberFilter.create<MemberFilter<CostsDetailsModel>>({
       userCode: this.userCode,
-      people: { isBy: ({ data }, userCode) => sameCode(data.userCode, userCode), concerns },
+      store: CostsDetails,
+      concerns,
       memory: 'vexa.com.app.config.costsDetails.selection',
-      onFilter: (filter) => CostsDetails.changeFilter(filter),
     });
     this.header = Container.create({ items: [this.sums, this.filter] });
     this.list = List.create<List<CostsDetailsModel>>({
@@ -93,17 +91,9 @@ export class ViewItemCostsDetails extends CostScreen {
 
   refreshList(): void {
     if (this.isGone || !this.list) return;
-    const { fromPeriod, activeElement } = this.viewConfig;
-    const position = activeElement ?? (this.isFilled ? { activePage: CostsDetails.activePage } : null);
-    // The filter is set below; what is shown again is looked for among all entries.
-    CostsDetails.clearFilter(true, false);
-    CostsDetails.initData(this.getItem(), fromPeriod, position);
-    this.isFilled = true;
-    const isEmpty = CostsDetails.getRawCount() === 0;
-    this.header.setVisible(!isEmpty, false);
-    if (isEmpty) return;
-    this.sums.setHTML(this.drawSums());
-    this.filter.chooseLast();
+    const hasCosts = this.filter.fill(this.getItem(), this.viewConfig);
+    this.header.setVisible(hasCosts, false);
+    if (hasCosts) this.sums.setHTML(this.drawSums());
   }
 
   /** What the person really bears, by kind. */

@@ -26,8 +26,6 @@ export class ViewItemMovementDetails extends MovementScreen {
   declare list: List<MovementDetailsModel>;
   declare viewConfig: MovementScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
   private filter!: MemberFilter<MovementDetailsModel>;
-  /** The user may have scrolled on: as many trips stay in the list. */
-  private isFilled = false;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -52,9 +50,9 @@ export class ViewItemMovementDetails extends MovementScreen {
     const { userCode } = this.viewConfig.data;
     this.filter = MemberFilter.create<MemberFilter<MovementDetailsModel>>({
       userCode,
-      people: { isBy: ({ data }, code) => sameCode(data.userCode, code), concerns: isSharedBy },
+      store: MovementDetails,
+      concerns: isSharedBy,
       memory: 'vexa.com.app.config.movementDetails.selection',
-      onFilter: (filter) => MovementDetails.changeFilter(filter),
     });
     this.list = List.create<List<MovementDetailsModel>>({
       store: MovementDetails,
@@ -87,15 +85,7 @@ export class ViewItemMovementDetails extends MovementScreen {
 
   refreshList(): void {
     if (this.isGone || !this.list) return;
-    const { fromPeriod, activeElement } = this.viewConfig;
-    const position = activeElement ?? (this.isFilled ? { activePage: MovementDetails.activePage } : null);
-    // The filter is set below; what is shown again is looked for among all trips.
-    MovementDetails.clearFilter(true, false);
-    MovementDetails.initData(this.getItem(), fromPeriod, position);
-    this.isFilled = true;
-    const isEmpty = MovementDetails.getRawCount() === 0;
-    this.filter.setVisible(!isEmpty, false);
-    if (!isEmpty) this.filter.chooseLast();
+    this.filter.fill(this.getItem(), this.viewConfig);
   }
 
   // ---------------------------------------------------------------------------------------------------------- taps

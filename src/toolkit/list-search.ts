@@ -101,7 +101,10 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     field.addListener('blur', () => {
       if (!fireOnChange && !hasSearchButton && !this.isShownInFullscreen) this.searchAnew();
     });
-    this.bar.listen(field.el, 'tap', () => this.onFieldTap());
+    this.bar.listen(field.el, 'tap', (event) => {
+      // The field moves away, so the browser's late click would give the focus to something else.
+      if (this.onFieldTap()) event.preventDefault();
+    });
     // Whoever comes by keyboard begins to type.
     this.bar.listen(field.input, 'keydown', ({ key }) => {
       if (field.input.readOnly && (key === 'Enter' || key.length === 1)) this.onFieldTap();
@@ -129,9 +132,12 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     if (this.config.disableButtonOnEmptyInput !== false) this.button?.setDisabled(this.field.getValue() === '');
   }
 
-  private onFieldTap(): void {
-    if (this.config.onSearchFieldBeforeTap?.() === false || !this.config.fixedOnFocus) return;
+  /** Answers whether the list goes to full screen. */
+  private onFieldTap(): boolean {
+    if (this.config.onSearchFieldBeforeTap?.() === false) return false;
+    if (!this.config.fixedOnFocus || this.isShownInFullscreen) return false;
     this.showFullScreen();
+    return true;
   }
 
   // ---------------------------------------------------------------------------------------------------- search

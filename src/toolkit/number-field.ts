@@ -49,6 +49,11 @@ export class NumberField extends InputField<number | undefined> {
     this.input.value = writeAmount(this.input.value);
   }
 
+  /** A text keeps its decimals: "62.40". */
+  override setValue(value: number | string | undefined): this {
+    return super.setValue(value as number | undefined);
+  }
+
   protected override read(written: string): number | undefined {
     return parseAmount(written);
   }

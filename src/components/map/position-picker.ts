@@ -262,7 +262,7 @@ export class PositionPicker extends Panel {
     }
     this.select?.setValue(radius);
     this.doComponentLayout();
-    this.renderMap();
+    this.onViewReady();
   }
 
   /** What comes and goes above the slider doesn't take it away from the finger. */
