@@ -4,6 +4,7 @@ import { BasePanel } from './panel.ts';
 import { lookup } from './registry.ts';
 import { scrollByKey } from './scroll-input.ts';
 import type { Scroller } from './scroller.ts';
+import { controlOf, isControl } from './taps.ts';
 
 /** The element that a screen was left by, to be shown again on the way back. */
 export interface ActiveElement {
@@ -156,7 +157,10 @@ export class PanelLifecycle extends BasePanel {
   onViewReady(): void {
     if (!this.viewReady) {
       this.listen(this.body, 'tap', (event) => {
-        if (!(event.target as Element).closest(FIELD_PARTS)) lookup('screenServices').removeFocus(event);
+        const target = event.target as Element;
+        if (target.closest(FIELD_PARTS)) return;
+        // Beside its controls, a tap on the screen only closes the keyboard.
+        lookup('screenServices').removeFocus(isControl(controlOf(target)) ? undefined : event);
       });
       // The keys scroll the screen wherever on it the focus is.
       this.listen(this.el, 'keydown', (event) => {

@@ -4,7 +4,7 @@ import type { Component, Config } from '../base/component.ts';
 import { AppCodes, isCurrencyCode, NO_CURRENCY } from '../core/codes.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { NumberField } from '../toolkit/number-field.ts';
-import { getCurrencyFromList } from './currency-sheet.ts';
+import { getCurrencyFromList, showRate } from './currency-sheet.ts';
 import { ExchangeRow } from './exchange-row.ts';
 
 /** In what currency an amount was typed. Where the rate was typed too, it stands here as a text, in place of a code. */
@@ -138,9 +138,11 @@ export class CurrencyField {
     if (displayCurrency === undefined || sameCode(displayCurrency, currency)) {
       this.exchangeRow?.display(own);
     } else if (currencyConversion) {
-      const typedIn = isCurrencyCode(displayCurrency) ? AppCodes.getCurrencySymbol(displayCurrency) : displayCurrency;
+      const typedIn = isCurrencyCode(displayCurrency)
+        ? AppCodes.getCurrencySymbol(displayCurrency)
+        : showRate(displayCurrency);
       const result = formatMoney(this.getConvertedValue() ?? 0, 2, '.', ',');
-      this.exchangeRow?.display(String(typedIn), `${result} ${own}`);
+      this.exchangeRow?.display(typedIn, `${result} ${own}`);
     }
   }
 }

@@ -2,6 +2,7 @@ import './currency-sheet.css';
 import type { Code } from '../base/code.ts';
 import { dispatch } from '../base/registry.ts';
 import { AppCodes, type ExchangeOption, isCurrencyCode, writeRate } from '../core/codes.ts';
+import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { NumberField } from '../toolkit/number-field.ts';
 import type { SelectionModel } from '../toolkit/selection-model.ts';
@@ -47,7 +48,14 @@ export function getCurrencyFromList(options: CurrencySheetOptions): void {
 function getRows({ defaultNoInfo, exchangeVisible, exchangeCurrency }: CurrencySheetOptions): ExchangeOption[] {
   const options = { withNoInfo: defaultNoInfo, withExchange: exchangeVisible };
   if (exchangeCurrency === undefined) return AppCodes.getCurrencyList(options);
-  return AppCodes.getExchangeList(exchangeCurrency, options);
+  return AppCodes.getExchangeList(exchangeCurrency, options).map((row) =>
+    row.topRight ? { ...row, topRight: showRate(row.exchange) } : row,
+  );
+}
+
+/** As the user writes numbers. */
+export function showRate(rate: number | string | null = ''): string {
+  return formatMoney(rate ?? '', 6, '.', ',');
 }
 
 function createRateField(value?: number | string): NumberField {

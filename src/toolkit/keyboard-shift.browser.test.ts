@@ -2,6 +2,12 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { Component } from '../base/component.ts';
 import { BasePanel } from '../base/panel.ts';
+import { PanelLifecycle } from '../base/panel-lifecycle.ts';
+import { registerFake } from '../base/registry-fake.ts';
+import { middle, swipe } from '../base/test-finger.ts';
+import { removeFocus } from '../core/focus.ts';
+import { CheckboxField } from './checkbox.ts';
+import { TextFieldOption } from './option-row.ts';
 import { TextField } from './text-field.ts';
 
 let screen: BasePanel;
@@ -25,4 +31,26 @@ it('a focused field stays in view when the keyboard takes half of the page', asy
     expect(bottom).toBeLessThanOrEqual(400);
   });
   expect(screen.scroller?.getOffset().y).toBeGreaterThan(0);
+});
+
+it('with the keyboard open, rows act at the first tap; a tap beside them closes it', async () => {
+  registerFake('screenServices', { removeFocus });
+  const handler = vi.fn();
+  const field = TextField.create();
+  const box = CheckboxField.create({ label: 'Savings' });
+  const row = TextFieldOption.create({ label: 'Repeat', autoRemoveClick: true, handler });
+  const words = Component.create({ html: 'Duration: 1 hour' });
+  screen = PanelLifecycle.create({ scroll: 'vertical', height: 400, items: [field, box, row, words] });
+  screen.render(document.body);
+  const tapFromField = async (selector: string): Promise<void> => {
+    field.focus();
+    await swipe(middle(screen.el.querySelector(selector) as Element));
+    await vi.waitFor(() => expect(field.isFocused).toBe(false));
+  };
+  await tapFromField('.x-form-label');
+  await vi.waitFor(() => expect(box.isChecked()).toBe(true));
+  await tapFromField('.textFieldOptionText');
+  await vi.waitFor(() => expect(handler).toHaveBeenCalledOnce());
+  expect(row.el.classList).not.toContain('fieldClicked');
+  await tapFromField('.x-scroller > :last-child');
 });

@@ -54,6 +54,40 @@ describe('rows', () => {
     expect(shownNames().length).toBeLessThan(40);
   });
 
+  it('are those of the store, whatever happens to it and wherever the list stands', () => {
+    let seed = 1;
+    const pick = (count: number): number => {
+      seed = (seed * 16_807) % 2_147_483_647;
+      return seed % count;
+    };
+    const create = (): object => ({ name: `Name ${pick(1000)}`, group: 'ABC'.charAt(pick(3)) });
+    const data = Array.from({ length: 100 }, create);
+    list = showList(data, { grouped: true, simpleSelect: true });
+    const { store } = list;
+    const model = list.getSelectionModel();
+    const steps = [
+      () => data.splice(pick(data.length), pick(4), create(), create()),
+      () => list.scroller.scrollTo({ y: pick(6000) }),
+      () => store.remove(store.getAt(pick(store.getCount())) as Row),
+      () => store.getAt(pick(store.getCount()))?.set('name', `Name ${pick(1000)}`),
+      () => model.toggle(store.getAt(pick(store.getCount())) as Row),
+      // As a screen does that makes its records anew at every change of the tree.
+      () => store.loadRecords(data),
+    ];
+    for (let round = 0; round < 300; round++) {
+      steps[pick(steps.length)]?.();
+      const records = store.getGroups().flatMap(({ children }) => children);
+      const rows = [...list.el.querySelectorAll('.x-list-item')];
+      const places = rows.map((el) => Number(el.getAttribute('aria-rowindex')) - 1);
+      expect(places).toEqual([...new Set(places)].sort((first, second) => first - second));
+      expect(rows.map((el) => [el.textContent, el.matches('.selected')])).toEqual(
+        places.map((place) => records[place] as Row).map((record) => [record.data.name, model.isSelected(record)]),
+      );
+      const { left, top: edge, height } = list.el.getBoundingClientRect();
+      expect(document.elementFromPoint(left + 9, edge + height / 2)?.closest('.x-list-block')).not.toBeNull();
+    }
+  });
+
   describe('of different heights', () => {
     beforeEach(() => {
       const rows = createRows(1000).map((data, index) => ({ ...data, height: index % 7 === 3 ? 200 : 72 }));

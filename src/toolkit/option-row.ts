@@ -140,6 +140,7 @@ export class OptionRow extends Field {
       {
         tapstart: (event) => isOnToggle(event) || this.onTapStart(),
         tapcancel: () => this.onTapCancel(),
+        tap: () => this.cancelPressed?.(),
         singletap: (event) => isOnToggle(event) || this.onSingleTap(event),
         doubletap: () => logDebug(`onDoubleTap(): isTaping: ${this.isTapping}`),
       },

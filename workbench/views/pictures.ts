@@ -72,6 +72,7 @@ function registerShell(): void {
       const isSheet = view !== 'panelPicture' && view !== 'panelPhoto';
       const screen = getView(view)?.create({ ...config, floating: true, fullscreen: !isSheet });
       if (!screen) return;
+      if (!isSheet) screen.addCls('popUpView');
       screen.el.style.background = 'var(--kv-page)';
       screen.viewConfig.backButtonHandler = () => void screen.hide();
       if (!isSheet) screen.initComponentContent();
