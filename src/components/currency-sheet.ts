@@ -49,13 +49,13 @@ function getRows({ defaultNoInfo, exchangeVisible, exchangeCurrency }: CurrencyS
   const options = { withNoInfo: defaultNoInfo, withExchange: exchangeVisible };
   if (exchangeCurrency === undefined) return AppCodes.getCurrencyList(options);
   return AppCodes.getExchangeList(exchangeCurrency, options).map((row) =>
-    row.topRight ? { ...row, topRight: showRate(row.exchange) } : row,
+    row.exchange && row.topRight ? { ...row, topRight: showRate(row.exchange) } : row,
   );
 }
 
 /** As the user writes numbers. */
-export function showRate(rate: number | string | null = ''): string {
-  return formatMoney(rate ?? '', 6, '.', ',');
+export function showRate(rate: number | string): string {
+  return formatMoney(rate, 6, '.', ',');
 }
 
 function createRateField(value?: number | string): NumberField {
