@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { SyncEnvelope, SyncObject } from '../src/core/protocol.ts';
-import { logIn, openBrowser, Service, SOON, seeHome } from './journey.ts';
+import { logIn, openBrowser, Service, SOON, stayLoggedIn } from './journey.ts';
 
 const QUEUE = 'vexa.com.app.offlineItems';
 
@@ -18,17 +18,14 @@ async function readVan(page: Page) {
 test('a cost that the device has kept arrives once, though the answer is lost and the page left', async () => {
   const service = await Service.start();
   const mia = await openBrowser(service);
-  await mia.getByRole('button', { name: 'Log in' }).click();
-  await mia.getByPlaceholder('E-mail address').fill('mia@example.org');
-  await mia.getByPlaceholder('Password').fill('korvalta');
-  await mia.getByText('Stay logged in').click();
-  await mia.getByPlaceholder('Password').press('Enter');
-  await seeHome(mia);
+  await stayLoggedIn(mia, 'mia@example.org');
 
   const { itemCode } = await readVan(mia);
   const time = '2026-12-31 18:00:00';
   const cost = { costsCode: -1, valuta: time, value: 41.5, costType: 1, info: 'Ferry', split: 'null' };
   const entry = { action: 'insert', itemCode, ...cost, offlineId: 1, insertId: 'kept', modifyTime: time };
+  // While the client is closed: an open one might send it at once.
+  await mia.goto('/outbox');
   await mia.evaluate(
     ([key, kept]) => {
       const userCode = localStorage.getItem('vexa.com.app.uc');
@@ -42,7 +39,7 @@ test('a cost that the device has kept arrives once, though the answer is lost an
     lost++;
     await route.abort();
   });
-  await mia.reload();
+  await mia.goto('/');
   await expect.poll(() => lost, SOON).toBe(1);
   await mia.unroute('**/itemCostsData');
   expect(await mia.evaluate((key) => localStorage.getItem(key), QUEUE)).toContain('Ferry');

@@ -1,4 +1,5 @@
 import './settings.css';
+import { slideLeft } from '../base/animation.ts';
 import type { Component } from '../base/component.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
 import { hasView, registerView } from '../base/views.ts';
@@ -31,8 +32,6 @@ declare module '../base/registry.ts' {
     };
   }
 }
-
-const slideLeft = { type: 'slide', direction: 'left' } as const;
 
 /** What users set for themselves. Everything takes effect at once. */
 export class ViewProfile extends Panel {

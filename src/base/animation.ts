@@ -20,6 +20,9 @@ export interface Anim {
   shift?: [from: number, to: number];
 }
 
+/** How a screen comes over the one that it was opened from. */
+export const slideLeft: Anim = { type: 'slide', direction: 'left' };
+
 export interface AnimRun extends Anim {
   /** The element leaves. */
   out: boolean;

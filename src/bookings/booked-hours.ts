@@ -7,10 +7,9 @@ import { makeTappable } from '../base/gestures.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
-import { HeaderElement } from '../components/header-element.ts';
 import { InlineInfo } from '../components/inline-info.ts';
+import { createArchiveHeader } from '../components/record-headers.ts';
 import { App } from '../core/app.ts';
-import { formatDate } from '../core/dates.ts';
 import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
@@ -70,21 +69,12 @@ export class ViewItemBookings extends BookingScreen {
       grouped: true,
       cls: 'ux-list ux-standard-list bookedHours',
       itemTpl: drawRow,
-      topElement: this.header ?? this.createArchiveHeader(),
+      topElement: this.header ?? createArchiveHeader(this.viewConfig),
     });
     this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
     this.add(this.list);
     this.refreshList();
     super.initComponentContent();
-  }
-
-  private createArchiveHeader(): Component {
-    const { fromPeriod, toPeriod } = this.viewConfig;
-    const write = (date?: Date): string => (date ? formatDate(date, App.config.formatDate) : '');
-    return HeaderElement.create({
-      title: text('archived'),
-      info: `${text('from')} ${write(fromPeriod)} ${text('to').toLowerCase()} ${write(toPeriod)}`,
-    });
   }
 
   // ------------------------------------------------------------------------------------------------- what it shows

@@ -1,3 +1,4 @@
+import { slideLeft } from '../base/animation.ts';
 import { now, today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
@@ -7,6 +8,7 @@ import { BaseSheet } from '../base/sheet.ts';
 import { App } from '../core/app.ts';
 import { getTimezoneInfo, startOfDay } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
+import { createInsertId } from '../core/helpers.ts';
 import type { MessageButton } from '../core/instruction-message.ts';
 import type { BookingAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
@@ -14,7 +16,7 @@ import { BLOCKED, BOOKED, type BookingData, ModelShares } from '../model/booking
 import type { Item } from '../model/item.ts';
 import type { ClientAnswer, Params } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
-import { type BookingAction, createInsertId, toCalendarRequest } from './booking-request.ts';
+import { type BookingAction, toCalendarRequest } from './booking-request.ts';
 import { type ConflictListOptions, showConflictList } from './conflict-list.ts';
 import { getInstantHours } from './instant-booking.ts';
 import type { Period, PeriodPickerConfig } from './period-picker.ts';
@@ -26,8 +28,6 @@ declare module '../base/registry.ts' {
 }
 
 const HOUR = 3_600_000;
-const slideLeft = { type: 'slide', direction: 'left' } as const;
-
 export type BookingCallback = (answer: BookingAnswer & ClientAnswer) => void;
 
 export interface PickerOptions {

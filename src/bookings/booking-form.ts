@@ -7,15 +7,15 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { drawBalanceChange } from '../components/balance-change.ts';
 import { CalendarPickerField } from '../components/calendar/calendar-picker-field.ts';
-import { HeaderElement } from '../components/header-element.ts';
+import { createOwnerHeader } from '../components/record-headers.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTomorrow, startOfDay } from '../core/dates.ts';
+import { createInsertId } from '../core/helpers.ts';
 import { formatMoney } from '../core/numbers.ts';
 import type { BookingAnswer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { replaceLanguageText, text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type BookingData, type ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
@@ -32,7 +32,6 @@ import { TextAreaField } from '../toolkit/text-area.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { SaveBookingOptions } from './booking-controller.ts';
 import { copyForForm, sumHours, sumLengths } from './booking-copies.ts';
-import { createInsertId } from './booking-request.ts';
 import { BookingScreen } from './booking-screen.ts';
 import { endBooking } from './end-booking.ts';
 import { writeLength } from './lengths.ts';
@@ -162,7 +161,7 @@ export class FormShare extends BookingScreen {
   }
 
   override initComponentContent(): void {
-    if (this.viewConfig.disabled) this.add(this.createOwnerHeader());
+    if (this.viewConfig.disabled) this.add(createOwnerHeader(this.booking.data.userCode));
     this.fields = this.createFields();
     this.endButton = Button.create({
       text: text('item.form.shares.endBookingButton'),
@@ -199,16 +198,6 @@ export class FormShare extends BookingScreen {
   }
 
   // ------------------------------------------------------------------------------------------------- the fields
-
-  private createOwnerHeader(): HeaderElement {
-    const owner = lookup('TreeStore').getUser(this.booking.data.userCode);
-    return HeaderElement.create({
-      picture: owner?.getPicture() ?? getImageUrl('individual.png'),
-      preTitle: text('item.entry.form.disabled.preTitle'),
-      title: owner?.name ?? '',
-      info: text('item.entry.form.disabled.info', [owner?.name]),
-    });
-  }
 
   private createFields(): FieldSet {
     const { isReadOnly: disabled } = this;

@@ -1,6 +1,5 @@
 import type { Code } from '../base/code.ts';
 import { formatDate, type TimezoneInfo } from '../core/dates.ts';
-import { getUniqueKey } from '../core/helpers.ts';
 import type { BookingData } from '../model/booking.ts';
 
 /** As the service reads local times. */
@@ -43,9 +42,4 @@ function toEntry({ deleteMode, changeMode, ...booking }: BookingData): object {
     ...(deleteMode && { deleteMode }),
     ...(changeMode && { changeMode }),
   };
-}
-
-/** Stays with what is being added until it has arrived, so that it is added once. */
-export function createInsertId(): string {
-  return `${getUniqueKey()}_${Math.random()}`;
 }

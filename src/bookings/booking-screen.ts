@@ -1,47 +1,23 @@
-import type { Anim } from '../base/animation.ts';
+import { slideLeft } from '../base/animation.ts';
 import { sameCode } from '../base/code.ts';
-import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
+import { ItemRecordsScreen } from '../components/item-records-screen.ts';
 import { App } from '../core/app.ts';
 import type { ModelShares } from '../model/booking.ts';
-import type { Item } from '../model/item.ts';
-import { Panel } from '../toolkit/panel.ts';
 
-export const slideLeft: Anim = { type: 'slide', direction: 'left' };
-
-/** The base of the screens about an item's bookings. When the item is gone, they lead home. */
-export class BookingScreen extends Panel {
+/** The base of the screens about an item's bookings. */
+export class BookingScreen extends ItemRecordsScreen {
   override cls = 'kv-kind-booking';
-  declare viewConfig: ViewConfig & { itemObject: Item };
 
   protected override initComponent(): void {
     super.initComponent();
-    const tree = lookup('TreeStore');
-    this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
-      if (this.isAbout(item)) dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
-    });
-    this.listenTo(tree, 'AppStoreItemSharesChanged', (items) => {
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemSharesChanged', (items) => {
       if (!this.isGone && items.some((item) => this.isAbout(item))) this.onBookingsChanged();
     });
   }
 
-  private isAbout({ itemCode }: Pick<Item, 'itemCode'>): boolean {
-    return sameCode(itemCode, this.viewConfig.itemObject.itemCode);
-  }
-
   /** Somebody has booked, or changed what is booked. */
   protected onBookingsChanged(): void {}
-
-  /** The tree may have made it anew since the screen was opened. */
-  getItem(): Item {
-    const { itemObject } = this.viewConfig;
-    return lookup('TreeStore').getItem(itemObject.itemCode as string) ?? itemObject;
-  }
-
-  /** How to come back to this screen. */
-  protected getHistory(): { view: string; config: { viewConfig: ViewConfig } } {
-    return { view: this.viewName, config: { viewConfig: this.viewConfig } };
-  }
 
   /** Whether the user can book now. When not, he is told why, or asked to end his last booking first. */
   protected canBook(): boolean {

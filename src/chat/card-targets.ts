@@ -1,3 +1,4 @@
+import { slideLeft } from '../base/animation.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
 import { hasView } from '../base/views.ts';
 import { alert } from '../core/alert.ts';
@@ -7,8 +8,6 @@ import type { Item } from '../model/item.ts';
 import { Position } from '../model/location.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import { getKind } from './board-rows.ts';
-
-const slideLeft = { type: 'slide', direction: 'left' } as const;
 
 /** The controllers that show one record; each screen belongs to a part of the client that may not be there. */
 const EDITORS = {

@@ -38,6 +38,11 @@ export function getUniqueKey(): string {
   return `${btoa(String(now()))}_${App.config.myUserCode}`;
 }
 
+/** Names something new to the service: what is sent again under the same id stays one. */
+export function createInsertId(): string {
+  return `${getUniqueKey()}_${Math.random()}`;
+}
+
 export function validateEmail(address: string): boolean {
   return /^[\w.-]+@[\w.-]+\.[a-z]{2,10}$/i.test(address);
 }

@@ -7,7 +7,7 @@ import { initLifeCycle, onPause, onResume } from './life-cycle.ts';
 import { UniversalLinks } from './links.ts';
 import { MemoryStorage } from './memory-storage.ts';
 import { fireMinutesTicker } from './minutes-ticker.ts';
-import type { ServerRequest } from './neighbours.ts';
+import type { ServerRequest } from './test-request.ts';
 
 let phone: FakeDevice;
 let synchronized: ServerRequest[];

@@ -8,7 +8,7 @@ import { FakeDevice } from './device/fake-device.ts';
 import { UniversalLinks } from './links.ts';
 import { memoryLog } from './log.ts';
 import { MemoryStorage } from './memory-storage.ts';
-import type { ServerRequest } from './neighbours.ts';
+import type { ServerRequest } from './test-request.ts';
 
 const PAGE = 'https://korvalta.example/app';
 const items = [{ itemCode: 47, itemCodePublic: 'pub47' }];

@@ -1,3 +1,4 @@
+import { slideLeft } from '../base/animation.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { setActiveItemCode } from './active-item.ts';
 import { alert } from './alert.ts';
@@ -8,7 +9,6 @@ import { logError, logInfo } from './log.ts';
 import { text, textMarkup } from './texts.ts';
 import { URLHelper } from './urls.ts';
 
-const slideLeft = { type: 'slide', direction: 'left' } as const;
 const INVITATION = 'itemInvitation';
 
 /**

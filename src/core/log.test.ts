@@ -15,8 +15,8 @@ import {
   readLogOptionsFrom,
 } from './log.ts';
 import { MemoryStorage } from './memory-storage.ts';
-import type { ServerRequest } from './neighbours.ts';
 import { maskSecrets } from './secrets.ts';
+import type { ServerRequest } from './test-request.ts';
 
 let requests: ServerRequest[] = [];
 const answer = (success: boolean): void => requests.at(-1)?.callbackFunction?.({ success });

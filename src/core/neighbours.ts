@@ -17,23 +17,5 @@ declare module '../base/registry.ts' {
       stopTracking(options: { params: { abortAll?: boolean; itemCode?: Code; silent?: string[] } }): void;
       resumTracking(): void;
     };
-    /** Switches for developers. */
-    startUpOptions: {
-      showDebugOptions(options: { isStartUp?: boolean; force?: boolean; callback?: () => void }): void;
-    };
   }
-}
-
-export interface ServerRequest {
-  url: string;
-  method?: 'GET' | 'POST';
-  params?: Record<string, unknown>;
-  wait?: object | string | boolean;
-  backgroundRequest?: boolean;
-  emergency?: boolean;
-  /** Sends the log-in along. */
-  resume?: boolean;
-  commonUrl?: boolean;
-  ignoreResponse?: boolean;
-  callbackFunction?: (answer: { success: boolean; code?: Code }) => void;
 }

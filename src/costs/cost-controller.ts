@@ -1,3 +1,4 @@
+import { slideLeft } from '../base/animation.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import type { TemporaryUploads } from '../components/pictures/temporary-uploads.ts';
@@ -33,8 +34,6 @@ export interface EditedCost {
 }
 
 const FORM = 'panelItemCostsFormInterval';
-const slideLeft = { type: 'slide', direction: 'left' } as const;
-
 /** The one way by which costs are entered, changed and deleted. */
 class CostController {
   newForm({ item }: { item: Item }): void {

@@ -2,7 +2,7 @@ import { today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import type { CurrencyExchange } from '../components/currency-field.ts';
 import { App } from '../core/app.ts';
-import { getUniqueKey } from '../core/helpers.ts';
+import { createInsertId } from '../core/helpers.ts';
 import { replaceLanguageText } from '../core/texts.ts';
 import { type CostData, CostsDetailsModel, PAY_OFF } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
@@ -23,7 +23,7 @@ export function createEntry(item: Item, data: Partial<CostData> | undefined, las
     valuta: today(),
     movements: last.movements && isSharedBy(item, 'movements'),
     bookings: last.bookings && isSharedBy(item, 'bookings'),
-    insertId: `${getUniqueKey()}_${Math.random()}`,
+    insertId: createInsertId(),
     ...data,
     split: [...(data?.split ?? item.getUserCodes(false, true))],
     info: replaceLanguageText(data?.info),

@@ -1,6 +1,3 @@
-import type { Code } from '../base/code.ts';
-import { lookup } from '../base/registry.ts';
-import { HeaderElement } from '../components/header-element.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { CheckboxField } from '../toolkit/checkbox.ts';
@@ -50,15 +47,4 @@ export function createIntervalField(disabled: boolean, onChange: (interval: unkn
   });
   field.addListener('change', (_field, value) => onChange(value));
   return field;
-}
-
-/** Says whose entry it is, and why it can't be changed. */
-export function createOwnerHeader(userCode: Code): HeaderElement {
-  const owner = lookup('TreeStore').getUser(userCode);
-  return HeaderElement.create({
-    picture: owner?.getPicture() ?? getImageUrl('individual.png'),
-    preTitle: text('item.entry.form.disabled.preTitle'),
-    title: owner?.name ?? '',
-    info: text('item.entry.form.disabled.info', [owner?.name]),
-  });
 }

@@ -1,34 +1,13 @@
-import type { Anim } from '../base/animation.ts';
 import type { Button } from '../base/button.ts';
-import { sameCode } from '../base/code.ts';
-import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
+import { ItemRecordsScreen } from '../components/item-records-screen.ts';
 import { text } from '../core/texts.ts';
 import { BOOKING_COST, type CostData, MOVEMENT_COST } from '../model/cost.ts';
-import type { Item } from '../model/item.ts';
 import { createBarButton } from '../toolkit/bar-button.ts';
-import { Panel } from '../toolkit/panel.ts';
 
-export const slideLeft: Anim = { type: 'slide', direction: 'left' };
-
-/** The base of the screens about an item's costs. When the item is gone, they lead home. */
-export class CostScreen extends Panel {
+/** The base of the screens about an item's costs. */
+export class CostScreen extends ItemRecordsScreen {
   override cls = 'kv-kind-costs';
-  declare viewConfig: ViewConfig & { itemObject: Item };
-
-  protected override initComponent(): void {
-    super.initComponent();
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemRemoved', (item) => {
-      if (!sameCode(item.itemCode, this.viewConfig.itemObject.itemCode)) return;
-      dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
-    });
-  }
-
-  /** The tree may have made it anew since the screen was opened. */
-  getItem(): Item {
-    const { itemObject } = this.viewConfig;
-    return lookup('TreeStore').getItem(itemObject.itemCode) ?? itemObject;
-  }
 
   protected createAddButton(): Button {
     const item = this.getItem();
@@ -45,11 +24,6 @@ export class CostScreen extends Panel {
     if (!item.changeable()) return;
     lookup('StoreViewHistory').add(this.getHistory());
     dispatch({ controller: 'controllerCosts', action: 'newForm', item });
-  }
-
-  /** How to come back to this screen. */
-  protected getHistory(): { view: string; config: { viewConfig: ViewConfig } } {
-    return { view: this.viewName, config: { viewConfig: this.viewConfig } };
   }
 
   /** Opens what an entry comes from: a trip, a booking, or what somebody has entered. */

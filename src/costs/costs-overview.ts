@@ -1,4 +1,5 @@
 import './costs-overview.css';
+import { slideLeft } from '../base/animation.ts';
 import type { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
@@ -13,10 +14,10 @@ import { type GroupHeading, Store } from '../base/store.ts';
 import { registerView } from '../base/views.ts';
 import { drawBalanceBox } from '../components/balance-box.ts';
 import { drawBalance } from '../components/balance-change.ts';
-import { HeaderElement } from '../components/header-element.ts';
 import { InlineInfo } from '../components/inline-info.ts';
+import { createArchiveHeader } from '../components/record-headers.ts';
 import { App } from '../core/app.ts';
-import { formatDate, getNiceTime } from '../core/dates.ts';
+import { getNiceTime } from '../core/dates.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -26,7 +27,7 @@ import { createBackButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { drawNewestCost } from './cost-row.ts';
-import { CostScreen, slideLeft } from './cost-screen.ts';
+import { CostScreen } from './cost-screen.ts';
 import { showOverviewHints } from './costs-hints.ts';
 import {
   type ArchiveRow,
@@ -96,7 +97,7 @@ export class ViewItemCosts extends CostScreen {
       grouped: true,
       cls: 'ux-list ux-standard-list costsOverview',
       itemTpl: drawRow,
-      topElement: this.viewConfig.dataPerPerson ? this.createArchiveHeader() : this.createHeader(),
+      topElement: this.viewConfig.dataPerPerson ? createArchiveHeader(this.viewConfig) : this.createHeader(),
     });
     this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
     this.add(this.list);
@@ -118,15 +119,6 @@ export class ViewItemCosts extends CostScreen {
       this.openFirstBooking();
     });
     return Container.create({ items: [this.balanceBox, this.newestBox] });
-  }
-
-  private createArchiveHeader(): Component {
-    const { fromPeriod, toPeriod } = this.viewConfig;
-    const write = (date?: Date): string => (date ? formatDate(date, App.config.formatDate) : '');
-    return HeaderElement.create({
-      title: text('archived'),
-      info: `${text('from')} ${write(fromPeriod)} ${text('to').toLowerCase()} ${write(toPeriod)}`,
-    });
   }
 
   override onViewActivated(): void {

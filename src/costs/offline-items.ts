@@ -1,4 +1,5 @@
 import './offline-items.css';
+import { slideLeft } from '../base/animation.ts';
 import { Button } from '../base/button.ts';
 import { Container } from '../base/container.ts';
 import { type Markup, markup } from '../base/markup.ts';
@@ -14,8 +15,6 @@ import { createBackButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-
-const slideLeft = { type: 'slide', direction: 'left' } as const;
 
 /** The costs that wait for a connection, and a button that sends them at once. */
 export class ViewOfflineItems extends Panel {

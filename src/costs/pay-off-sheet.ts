@@ -8,7 +8,7 @@ import { Store } from '../base/store.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTimezoneInfo, SERVER_FORMAT } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
-import { getUniqueKey } from '../core/helpers.ts';
+import { createInsertId } from '../core/helpers.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
@@ -68,7 +68,7 @@ class PayOff {
     const isMine = this.isMe(from);
     return {
       ...transfer,
-      insertId: `${getUniqueKey()}_${Math.random()}`,
+      insertId: createInsertId(),
       isMine,
       fromName: isMine ? text('you') : getName(from),
       toName: this.isMe(to) ? text('toYou') : getName(to),

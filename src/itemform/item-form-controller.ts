@@ -1,5 +1,5 @@
 import './item-kinds.css';
-import type { Anim } from '../base/animation.ts';
+import { slideLeft } from '../base/animation.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
@@ -51,8 +51,6 @@ interface TenantKind {
   code: Code;
   preDefined?: object;
 }
-
-const slideLeft: Anim = { type: 'slide', direction: 'left' };
 
 /** Makes, changes and saves items. */
 export class ItemFormController {

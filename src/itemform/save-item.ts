@@ -4,7 +4,7 @@ import { type FileEntry, uploadPictures } from '../components/pictures/file-uplo
 import { setActiveItemCode } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
 import { checkDemo } from '../core/demo-guard.ts';
-import { getUniqueKey } from '../core/helpers.ts';
+import { createInsertId } from '../core/helpers.ts';
 import { logError } from '../core/log.ts';
 import type { ItemAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
@@ -71,7 +71,7 @@ function createParams(item: Item, files: SaveRequest['files']): Record<string, u
   const config = { ...item.config.getAllConfig(), itemTags: [tag1, tag2, tag3, tag4, tag5].map((tag) => tag ?? '') };
   if (item.hasMotorHours()) Object.assign(config, { valueMovementUnit: MOTOR_HOURS });
   else if (Number(item.getConfig('valueMovementUnit')) === MOTOR_HOURS) Object.assign(config, { valueMovementUnit: 0 });
-  if (itemCode === -1 && !insertIds.has(item)) insertIds.set(item, `${getUniqueKey()}_${Math.random()}`);
+  if (itemCode === -1 && !insertIds.has(item)) insertIds.set(item, createInsertId());
   const pictures = files?.files?.filter(({ reference }) => reference && !reference.isEmpty()) ?? [];
   return {
     action: 'insert',

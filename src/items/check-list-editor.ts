@@ -8,7 +8,7 @@ import { Container } from '../base/container.ts';
 import { markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
-import { getUniqueKey } from '../core/helpers.ts';
+import { createInsertId } from '../core/helpers.ts';
 import type { CheckList } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { ModelGeneric } from '../model/list-records.ts';
@@ -41,7 +41,7 @@ export class CheckListEditor extends Container {
   override cls = 'checkListEditor';
   viewConfig!: CheckListViewConfig;
 
-  private readonly insertId = `${getUniqueKey()}_${Math.random()}`;
+  private readonly insertId = createInsertId();
   private readonly store = Store.create<Store<EntryRecord>>({
     model: ModelGeneric,
     sorters: [{ property: 'position' }],

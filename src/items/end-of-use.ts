@@ -9,7 +9,7 @@ import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
 import { App } from '../core/app.ts';
-import { getUniqueKey } from '../core/helpers.ts';
+import { createInsertId } from '../core/helpers.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { PermissionHelper } from '../core/permissions.ts';
@@ -58,7 +58,7 @@ class EndOfUse {
     getGroupString: ({ data }) => (data.group === 'checklist' ? text('item.options.checklist') : ''),
   });
   private readonly distance?: DistanceEntry;
-  private readonly insertId = `${getUniqueKey()}_${Math.random()}`;
+  private readonly insertId = createInsertId();
   private panel!: FloatingList;
   private isAnswered = false;
 

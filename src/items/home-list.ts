@@ -1,4 +1,5 @@
 import './home-list.css';
+import { slideLeft } from '../base/animation.ts';
 import type { Button } from '../base/button.ts';
 import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
@@ -26,8 +27,6 @@ import { canCreateItems } from './rights.ts';
 const ROWS_PER_PAGE = 25;
 /** A reminder of unclosed bookings comes at most every five minutes. */
 const REMINDER_PAUSE = 300_000;
-const slideLeft = { type: 'slide', direction: 'left' } as const;
-
 /** The user's items with what happened in them last: the first screen and the way to everything else. */
 export class PanelItems extends Panel {
   override hasMenuToolbar = true;

@@ -1,4 +1,5 @@
 import './item-panel.css';
+import { slideLeft } from '../base/animation.ts';
 import { Button } from '../base/button.ts';
 import { now } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
@@ -23,7 +24,7 @@ import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { getItemChat, getOwnerChat } from './conversations.ts';
 import type { ItemModule } from './item-modules.ts';
-import { ItemScreen, slideLeft } from './item-screen.ts';
+import { ItemScreen } from './item-screen.ts';
 import { countColumns, createModuleGrid, createModuleIcon } from './module-grid.ts';
 import { getPanelContent, type PanelContent, type PanelPart } from './panel-content.ts';
 import { showInvitationHints, showMemberHints } from './panel-hints.ts';

@@ -1,4 +1,5 @@
 import './item-preview-screen.css';
+import { slideLeft } from '../base/animation.ts';
 import { sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { markup } from '../base/markup.ts';
@@ -18,7 +19,7 @@ import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-import { ItemScreen, slideLeft } from './item-screen.ts';
+import { ItemScreen } from './item-screen.ts';
 import { canRemoveItem, isMember } from './rights.ts';
 
 /** The account of visitors: for them there are no profiles. */

@@ -1,3 +1,4 @@
+import { slideLeft } from '../base/animation.ts';
 import { sameCode } from '../base/code.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
@@ -5,8 +6,6 @@ import type { Item } from '../model/item.ts';
 import type { OptionRow } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { deleteItem } from './item-operations.ts';
-
-export const slideLeft = { type: 'slide', direction: 'left' } as const;
 
 /** The base of the screens that tell of one item. When it is gone, they lead home. */
 export class ItemScreen extends Panel {

@@ -1,14 +1,14 @@
 import './item-position.css';
+import { slideLeft } from '../base/animation.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
-import { HeaderElement } from '../components/header-element.ts';
 import { InlineInfo } from '../components/inline-info.ts';
+import { createArchiveHeader } from '../components/record-headers.ts';
 import { App } from '../core/app.ts';
-import { formatDate } from '../core/dates.ts';
 import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
@@ -27,7 +27,7 @@ import {
   type LoggedPeriod,
   StoreMovement,
 } from './distance-rows.ts';
-import { MovementScreen, slideLeft, writeDistance, writeKind } from './movement-screen.ts';
+import { MovementScreen, writeDistance, writeKind } from './movement-screen.ts';
 import { PositionBlock } from './position-block.ts';
 
 /** Where an item is, and how far each member went with it: now, or in a closed period. */
@@ -61,7 +61,7 @@ export class PanelItemPosition extends MovementScreen {
       grouped: true,
       cls: 'ux-list ux-standard-list itemPosition',
       itemTpl: (row) => this.drawRow(row),
-      topElement: this.viewConfig.movementsPerPerson ? this.createArchiveHeader() : this.createHeader(),
+      topElement: this.viewConfig.movementsPerPerson ? createArchiveHeader(this.viewConfig) : this.createHeader(),
     });
     this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
     this.add(this.list);
@@ -81,15 +81,6 @@ export class PanelItemPosition extends MovementScreen {
       header.add(this.fields);
     }
     return header;
-  }
-
-  private createArchiveHeader(): Component {
-    const { fromPeriod, toPeriod } = this.viewConfig;
-    const write = (date?: Date): string => (date ? formatDate(date, App.config.formatDate) : '');
-    return HeaderElement.create({
-      title: text('archived'),
-      info: `${text('from')} ${write(fromPeriod)} ${text('to').toLowerCase()} ${write(toPeriod)}`,
-    });
   }
 
   private createAddRow(): TextFieldOption {

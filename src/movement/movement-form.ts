@@ -7,16 +7,15 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { drawBalanceChange } from '../components/balance-change.ts';
 import { explainMovement } from '../components/explain-movement.ts';
-import { HeaderElement } from '../components/header-element.ts';
+import { createOwnerHeader } from '../components/record-headers.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
-import { getUniqueKey } from '../core/helpers.ts';
+import { createInsertId } from '../core/helpers.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { getLocalConfig } from '../core/local-config.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
 import type { SelectionSheet } from '../shell/selection-sheet.ts';
@@ -43,7 +42,7 @@ export class ViewItemMovementForm extends MovementScreen {
     compareMovement?: MovementDetailsModel;
   };
   /** A trip that has to be sent again stays one trip. */
-  private readonly insertId = `${getUniqueKey()}_${Math.random()}`;
+  private readonly insertId = createInsertId();
   /** The distance was read from the counter. */
   private counterChange = false;
 
@@ -102,7 +101,7 @@ export class ViewItemMovementForm extends MovementScreen {
   }
 
   override initComponentContent(): void {
-    if (this.viewConfig.disabled) this.add(this.createOwnerHeader());
+    if (this.viewConfig.disabled) this.add(createOwnerHeader(this.movement.data.userCode));
     this.costs = ClickableText.create({ hidden: true, functions: [() => this.explainCosts()] });
     this.deleteButton = Button.create({
       name: 'userFormDeleteButton',
@@ -127,16 +126,6 @@ export class ViewItemMovementForm extends MovementScreen {
   }
 
   // ------------------------------------------------------------------------------------------------- the fields
-
-  private createOwnerHeader(): HeaderElement {
-    const owner = lookup('TreeStore').getUser(this.movement.data.userCode);
-    return HeaderElement.create({
-      picture: owner?.getPicture() ?? getImageUrl('individual.png'),
-      preTitle: text('item.entry.form.disabled.preTitle'),
-      title: owner?.name ?? '',
-      info: text('item.entry.form.disabled.info', [owner?.name]),
-    });
-  }
 
   private createFields(): FieldSet {
     this.counter = this.createCounter();

@@ -1,7 +1,7 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { Observable } from '../base/observable.ts';
 import { App } from '../core/app.ts';
-import { getUniqueKey } from '../core/helpers.ts';
+import { createInsertId } from '../core/helpers.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 
 const KEY = 'vexa.com.app.offlineItems';
@@ -85,7 +85,7 @@ export class OfflineQueue extends Observable<QueueEvents> {
       const former = costs[place] ?? this.done.get(entry.offlineId ?? 0);
       if (entry.offlineId && !former) return [];
       const kept = { ...entry, isSent: former?.isSent, insertId: entry.insertId ?? former?.insertId };
-      if (kept.action === 'insert') kept.insertId ??= `${getUniqueKey()}_${Math.random()}`;
+      if (kept.action === 'insert') kept.insertId ??= createInsertId();
       if (place >= 0) costs[place] = kept;
       else costs.push({ ...kept, offlineId: this.getNextId(queue) });
       queue[key] = { costs };

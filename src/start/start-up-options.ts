@@ -11,6 +11,15 @@ import { StoreLocalStorage } from '../core/storage.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
 import { hideSplashScreen } from './splash-screen.ts';
 
+declare module '../base/registry.ts' {
+  interface Controllers {
+    /** Switches for developers. */
+    startUpOptions: {
+      showDebugOptions(options: { isStartUp?: boolean; force?: boolean; callback?: () => void }): void;
+    };
+  }
+}
+
 interface Option {
   id: keyof StartOptions;
   name: string;

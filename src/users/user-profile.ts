@@ -1,5 +1,5 @@
 import './user-profile.css';
-import type { Anim } from '../base/animation.ts';
+import { slideLeft } from '../base/animation.ts';
 import type { Code } from '../base/code.ts';
 import { Container } from '../base/container.ts';
 import { listenToTaps, makeTappable } from '../base/gestures.ts';
@@ -33,8 +33,6 @@ interface ProfileConfig extends ViewConfig {
 
 /** The groups of items, in their order. */
 const GROUPS = { shared: '1', notShared: '2', others: '3' };
-
-const slideLeft: Anim = { type: 'slide', direction: 'left' };
 
 /** A person: what the user can do with him, and the items that connect the two. */
 export class ViewSearchUserProfile extends Panel {

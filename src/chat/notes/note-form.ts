@@ -7,7 +7,7 @@ import { dispatch, lookup } from '../../base/registry.ts';
 import { registerView } from '../../base/views.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
-import { getUniqueKey } from '../../core/helpers.ts';
+import { createInsertId } from '../../core/helpers.ts';
 import { text } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import type { Item } from '../../model/item.ts';
@@ -34,7 +34,7 @@ export class ViewItemNoteForm extends Panel {
     disabled?: boolean;
   };
   /** A note that was sent without an answer isn't added twice. */
-  readonly insertId = `${getUniqueKey()}_${Math.random()}`;
+  readonly insertId = createInsertId();
   private activeNote!: NoteDetailsModel;
   private compareNote!: NoteDetailsModel;
   private saveButton!: Button;

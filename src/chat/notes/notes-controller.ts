@@ -1,4 +1,4 @@
-import type { Anim } from '../../base/animation.ts';
+import { type Anim, slideLeft } from '../../base/animation.ts';
 import { type Code, sameCode } from '../../base/code.ts';
 import type { ActiveElement } from '../../base/panel-lifecycle.ts';
 import { dispatch, lookup, register } from '../../base/registry.ts';
@@ -47,8 +47,6 @@ interface ShowNoteOptions {
 
 /** So many comments are drawn before the screen comes in. */
 const DRAWN_AT_ONCE = 20;
-const slideLeft: Anim = { type: 'slide', direction: 'left' };
-
 /** The one way by which notes are written, changed, deleted and talked about. */
 class NotesController {
   newForm({ item }: { item: Item }): void {
