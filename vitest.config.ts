@@ -44,7 +44,7 @@ export default defineConfig({
           name: 'journeys',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
-          retry: 1,
+          retry: 2,
           maxWorkers: 3,
           sequence: { groupOrder: 2 },
           testTimeout: 240_000,

@@ -20,6 +20,7 @@ test.each(['phone', 'tablet'] as const)('somebody signs up, and loses nothing by
   await type(page, 'Password', 'secret');
   await type(page, 'Repeat password', 'secret');
   await page.getByText('Stay logged in').click();
+  await page.getByRole('checkbox', { checked: true }).waitFor();
   await page.getByPlaceholder('Repeat password').press('Enter');
   await page.getByPlaceholder('- - -').waitFor();
 
@@ -53,6 +54,7 @@ test('a remembered account only asks for its password', async () => {
   await type(page, 'E-mail address', 'anna@example.org');
   await type(page, 'Password', 'korvalta');
   await page.getByText('Stay logged in').click();
+  await page.getByRole('checkbox', { checked: true }).waitFor();
   await page.getByPlaceholder('Password').press('Enter');
   await refuseHints(page);
   await page.getByText('Log out').click();
