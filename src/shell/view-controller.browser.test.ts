@@ -242,16 +242,21 @@ describe('a failure', () => {
     await sees('panelItems');
   });
 
-  it('of a sheet’s content closes the sheet', async () => {
+  it.each([
+    ['a sheet', 'panelBrokenSheet', {}],
+    ['a screen on its way in', 'panelBroken', { anim: slide, history: {}, showRendered: false }],
+    ['a screen without a transition', 'panelBroken', { anim: false, history: {}, showRendered: false } as const],
+  ])('of content that comes later leaves nothing over the home list: %s', async (_, view, options) => {
     const report = vi.spyOn(console, 'error').mockImplementation(() => {});
     const onError = (event: ErrorEvent): void => event.preventDefault();
     window.addEventListener('error', onError);
-    show('panelBrokenSheet');
-    await until(() => expect(document.getElementById('panelBrokenSheet')).not.toBeNull());
-    await until(() => expect(document.getElementById('panelBrokenSheet')).toBeNull());
+    show(view, options);
+    await until(() => expect(document.getElementById(view)).not.toBeNull());
+    await until(() => expect(document.getElementById(view)).toBeNull());
     window.removeEventListener('error', onError);
     report.mockRestore();
     await sees('panelItems');
+    expect([viewport.appContainer.hidden, viewport.getActiveItem()?.el.inert]).toEqual([true, false]);
   });
 
   it('of one screen doesn’t keep the others from being asked', async () => {

@@ -371,7 +371,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
     try {
       screen.clearListeners();
       screen.onBackAction('', true);
-      this.screens.discard(screen);
+      this.discard(screen);
       return true;
     } catch (error) {
       logDebug('No way back from a failed screen', error);
