@@ -5,6 +5,7 @@ import { reportBooking } from './bookings.ts';
 import { insertCost, reportCost } from './cost-records.ts';
 import type { Membership } from './item.ts';
 import { reportMovement } from './movements.ts';
+import { Settlement } from './settlement.ts';
 
 /** Begins a balance period. */
 const BALANCE_RECORD = 99;
@@ -12,7 +13,10 @@ const BALANCE_RECORD = 99;
 /** What can be balanced, by the names that clients use. */
 const records = { cost: balanceCosts, movement: balanceMovements, booking: balanceBookings };
 
-/** Everybody is quits: what comes from now on counts anew. Each list has its own periods. */
+/**
+ * Everybody is quits: what comes from now on counts anew. Each list has its own periods. Asked for a second time, since
+ * the first answer was lost, there is nothing in the newest one, and it stays.
+ */
 export function balance(db: Database, membership: Membership, targets: readonly unknown[]): void {
   const names = targets.map(String).filter((name) => Object.hasOwn(records, name)) as (keyof typeof records)[];
   if (names.length === 0) throw new Refused();
@@ -21,14 +25,8 @@ export function balance(db: Database, membership: Membership, targets: readonly 
   });
 }
 
-/** Asked for a second time, since the first answer was lost, there is nothing new to balance. */
-function isBalanced(db: Database, itemCode: number, table: string, code: string, type: string): boolean {
-  const sql = `SELECT ${type} AS type FROM ${table} WHERE itemCode = ? ORDER BY ${code} DESC LIMIT 1`;
-  return db.get<{ type: number }>(sql, itemCode)?.type === BALANCE_RECORD;
-}
-
 function balanceCosts(db: Database, { item: { itemCode }, member: { userCode } }: Membership): void {
-  if (isBalanced(db, itemCode, 'costs', 'costsCode', 'costType')) return;
+  if (new Settlement(db, itemCode).getAllCosts().getNewest().costs.length === 0) return;
   const cost = { value: 0, info: '', split: '[]', savings: 0, movements: 0, bookings: 0 } as const;
   const record = { itemCode, userCode, costType: BALANCE_RECORD, valuta: seconds(), ...cost } as const;
   reportCost(db, { itemCode, userCode, status: ADDED }, () => insertCost(db, record, seconds()));
@@ -36,14 +34,14 @@ function balanceCosts(db: Database, { item: { itemCode }, member: { userCode } }
 
 function balanceMovements(db: Database, membership: Membership): void {
   const { itemCode, userCode } = membership.member;
-  if (isBalanced(db, itemCode, 'movements', 'movementCode', 'movementType')) return;
+  if (new Settlement(db, itemCode).getMovementPerPersonAsObject().getNewest().totalAllUsers === 0) return;
   const record = { itemCode, userCode, movementType: BALANCE_RECORD, distance: 0, ...emptyRecord() };
   reportMovement(db, membership, ADDED, undefined, () => db.insert('movements', record));
 }
 
 function balanceBookings(db: Database, membership: Membership): void {
   const { itemCode, userCode } = membership.member;
-  if (isBalanced(db, itemCode, 'bookings', 'shareCode', 'bookingType')) return;
+  if (new Settlement(db, itemCode).getBookingsPerPersonAsObject().getNewest().totalAllUsers === 0) return;
   const time = { fromDate: seconds(), toDate: seconds(), interval: 0, timezone: 'UTC' };
   const record = { itemCode, userCode, bookingType: BALANCE_RECORD, ...time, ...emptyRecord() };
   reportBooking(db, membership, ADDED, undefined, () => db.insert('bookings', record));

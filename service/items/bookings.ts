@@ -74,7 +74,9 @@ export function changeBooking(
     if (time.index > 0) {
       endSeriesBefore(db, booking, time);
       const { shareCode: _, closesAt: __, modifyTime: ___, ...rest } = changed;
-      return insertBooking(db, membership.settings, { ...rest, createTime: seconds() });
+      // It has counted since its own end, not since that of the first time.
+      const end = changed.closeTime !== null && time.toDate <= seconds() ? time.toDate : null;
+      return insertBooking(db, membership.settings, { ...rest, closeTime: end, createTime: seconds() });
     }
     refuseConflict(db, changed, shareCode);
     const { settings } = membership;
@@ -156,9 +158,9 @@ export function releaseBookings(db: Database, itemCode: number, userCode: number
 
 /** Whether finished bookings close by themselves has changed. */
 export function updateClosing(db: Database, itemCode: number, settings: ItemSettings): void {
-  const closesAt = settings.isBookingAutoClose ? 'toDate' : 'NULL';
-  const sql = `UPDATE bookings SET closesAt = ${closesAt} WHERE itemCode = ? AND bookingType = ? AND closeTime IS NULL`;
-  db.run(sql, itemCode, BOOKED);
+  const sql = `UPDATE bookings SET closesAt = iif(?, max(toDate, ?), NULL)
+    WHERE itemCode = ? AND bookingType = ? AND closeTime IS NULL`;
+  db.run(sql, settings.isBookingAutoClose, seconds(), itemCode, BOOKED);
 }
 
 /** Closes what is over, in items where that happens by itself. */
@@ -224,9 +226,13 @@ function readSharing(db: Database, { item, settings, member }: Membership, form:
   };
 }
 
+/**
+ * When a booking closes by itself. It counts from then on, so that isn't before now: what everybody was quits of already
+ * would never be paid.
+ */
 function closingTime(settings: ItemSettings, booking: Pick<BookingRow, 'bookingType' | 'toDate' | 'closeTime'>) {
   const closes = settings.isBookingAutoClose && booking.bookingType === BOOKED && booking.closeTime === null;
-  return closes ? booking.toDate : null;
+  return closes ? Math.max(booking.toDate, seconds()) : null;
 }
 
 /** Makes a change and lets the members hear of it. `write` answers the booking's code, or the booking when it's gone. */

@@ -119,9 +119,9 @@ export function listRecurringCosts(db: Database, itemCode: number, people: Peopl
     }));
 }
 
-/** Members who are hidden from each other see their own entries only. */
-function takesPart({ userCode, split }: CostRow, people: People): boolean {
-  return people.concerns([userCode, ...JSON.parse(split)]);
+/** Members who are hidden from each other see their own entries only, and that everybody is quits. */
+function takesPart({ userCode, split, costType }: CostRow, people: People): boolean {
+  return costType === 99 || people.concerns([userCode, ...JSON.parse(split)]);
 }
 
 function toCost(row: CostRow, people: People): Omit<Cost, 'costsCode' | 'pictures' | 'sorter'> {

@@ -1,8 +1,9 @@
 import type { WireCode as Code } from '../../src/core/protocol.ts';
 import type { BookedHours } from '../../src/model/booked-hours.ts';
 import { ItemStoreBooking } from '../../src/model/booking-store.ts';
+import type { CostPeriods } from '../../src/model/cost-periods.ts';
 import { ItemStoreCost } from '../../src/model/cost-store.ts';
-import { type CostsPerPerson, type ItemCosts, listAllCosts, sumCostsPerPerson } from '../../src/model/item-costs.ts';
+import { type CostsPerPerson, listAllCosts, sumCostsPerPerson } from '../../src/model/item-costs.ts';
 import { ItemUser } from '../../src/model/item-user.ts';
 import type { LoggedMovement } from '../../src/model/logged-movement.ts';
 import { ItemStoreMovement } from '../../src/model/movement-store.ts';
@@ -53,7 +54,7 @@ export class Settlement {
     return false;
   }
 
-  getAllCosts(): ItemCosts {
+  getAllCosts(): CostPeriods {
     return listAllCosts(this, true);
   }
 

@@ -96,12 +96,12 @@ export class ViewItemCostsDetails extends CostScreen {
     if (hasCosts) this.sums.setHTML(this.drawSums());
   }
 
-  /** What the person really bears, by kind. */
+  /** What the person really bears, by kind, without what is still to come. */
   private drawSums() {
     const item = this.getItem();
     const sum = (kind: number): number =>
       CostsDetails.rawData.items
-        .filter(({ data }) => data.costType === kind)
+        .filter(({ data }) => data.costType === kind && !data.costsIntervalCode)
         .reduce((total, cost) => total + cost.getRealCostsValue(this.userCode), 0);
     const kinds = [
       { kind: GROUP_EXPENSE, title: 'item.costs.title', icon: 'iconMoney' },

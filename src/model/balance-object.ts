@@ -91,7 +91,12 @@ export class BalanceObject<P extends object, M extends MemberSums = never> {
   get(date: Date, userCode?: Code, noCreate = false): PeriodSums<P, M> | M {
     const period = this.getPeriod(date) ?? this.addPeriod(date).object;
     if (userCode === undefined || !this.splitByUsers) return period;
-    return period.users[userCode] ?? (noCreate ? this.makeMember(userCode) : this.addMember(period, userCode));
+    return noCreate ? (period.users[userCode] ?? this.makeMember(userCode)) : this.getMember(period, userCode);
+  }
+
+  /** A member's sums in a period, added when there are none yet. */
+  getMember(period: PeriodSums<P, M>, userCode: Code): M {
+    return period.users[userCode] ?? this.addMember(period, userCode);
   }
 
   private makeMember(userCode: Code): M {
@@ -132,7 +137,7 @@ export class BalanceObject<P extends object, M extends MemberSums = never> {
       const key = userCode as Code;
       // Those who haven't joined yet had no part in older periods, unless they stand in one.
       if (!period.users[key] && !isNewest && !invitation_accepted) continue;
-      const row = period.users[key] ?? this.addMember(period, key);
+      const row = this.getMember(period, key);
       row.userDeleted = false;
       row.userInvited = !invitation_accepted;
       const place = (name ?? '').toLowerCase();

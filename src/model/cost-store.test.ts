@@ -159,7 +159,8 @@ test('puts entries into the balance periods that there were when they were saved
       cost(3, { costType: RESET, valuta: '2024-02-10 00:00:00' }),
       cost(4, { valuta: '2024-02-10 00:00:00' }),
       cost(5, { valuta: '2024-01-01 00:00:00' }),
-      cost(0, { costsIntervalCode: 6, interval: 1, valuta: '2024-04-01 00:00:00', modifyTime: '2024-02-01 10:00:06' }),
+      // Saved before the reset, a recurring cost goes on after it.
+      cost(0, { costsIntervalCode: 6, interval: 1, valuta: '2024-02-01 00:00:00' }),
     ],
   });
   const codes = (withoutDefinitions?: boolean) =>

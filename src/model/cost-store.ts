@@ -1,14 +1,10 @@
 import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { getMonthInterval } from '../core/numbers.ts';
-import { BalanceObject } from './balance-object.ts';
 import { COST_BALANCE_RECORD, CostsDetailsModel, PAY_OFF } from './cost.ts';
+import { CostPeriods } from './cost-periods.ts';
 import { explainCost, GROUP_EXPENSE, shareByUsage, shareEqually } from './cost-split.ts';
 import { ItemStore, type ItemStoreConfig } from './item-store.ts';
-
-export interface CostPeriod {
-  costs: CostsDetailsModel[];
-}
 
 /** Recurring costs are listed by their next date, the latest first. */
 const FAR_FUTURE = Date.UTC(2099, 0, 1);
@@ -42,17 +38,18 @@ export class ItemStoreCost extends ItemStore<CostsDetailsModel> {
 
   /**
    * The entries by balance period. An entry is put by its date into the periods that there were when it was saved: one
-   * that was saved before a reset belongs to what the reset closed, whatever its date.
+   * that was saved before a reset belongs to what the reset closed, whatever its date. Only recurring costs go on.
    */
-  getAllCosts(withoutDefinitions = false): BalanceObject<CostPeriod> {
-    const periods = new BalanceObject<CostPeriod>(undefined, { costs: [] });
+  getAllCosts(withoutDefinitions = false): CostPeriods {
+    const periods = new CostPeriods();
+    const isDefinition = ({ data }: CostsDetailsModel): boolean => data.costsIntervalCode > 0;
     for (const record of this.items) {
-      const { costType, costsIntervalCode, valuta } = record.data;
-      if (withoutDefinitions && costsIntervalCode > 0) continue;
-      const date = valuta ?? new Date(now());
-      if (costType === COST_BALANCE_RECORD) periods.addPeriod(date);
-      else periods.get(date).costs.push(record);
+      if (isDefinition(record)) continue;
+      const { costType, valuta = new Date(now()) } = record.data;
+      if (costType === COST_BALANCE_RECORD) periods.reset(valuta);
+      else periods.put(record, valuta);
     }
+    if (!withoutDefinitions) for (const record of this.items.filter(isDefinition)) periods.putDefinition(record);
     return periods;
   }
 

@@ -60,6 +60,66 @@ test('the use of an item is paid to its receivers, a booking once it is closed',
   expect(balances(makeItem([], [{ ...booking, closeTime: 3 * HOUR }], [trip]))).toEqual([0, -21, -21, 42]);
 });
 
+const reset = { costsCode: 9, userCode: ANNA, costType: 99 };
+const on = (day: string): string => `2024-${day}:00 UTC`;
+const use = { userCode: BEN, split: [BEN], splitReceiver: [ANNA] };
+
+/** Each period, and what Ben is owed in it. */
+const periodsOfBen = (item: Item) =>
+  item.getCostsPerPersonAsObject().periods.map(({ from, to, object }) => {
+    return [from, to, object.users[BEN]?.balance];
+  });
+
+test('the first reset closes what trips and bookings have cost until then', () => {
+  const booking = { ...use, shareCode: 1, costsPer: 3, fromDate: on('01-10 08:00'), toDate: on('01-10 10:00') };
+  const trip = { ...use, costsPer: 0.5 };
+  const item = makeItem(
+    [{ ...reset, valuta: on('02-01 12:00') }],
+    [{ ...booking, createTime: on('01-09 10:00'), closeTime: on('01-10 10:00') }],
+    [
+      { ...trip, movementCode: 1, distance: 100, createTime: on('01-20 10:00') },
+      { ...trip, movementCode: 2, distance: 10, createTime: on('02-05 10:00') },
+    ],
+  );
+  const [start, end] = [new Date('2024-01-10T10:00Z'), new Date('2024-02-01T12:00Z')];
+  expect(periodsOfBen(item)).toEqual([
+    [start, end, -56],
+    [end, undefined, -5],
+  ]);
+  // The screens find a closed period by its start.
+  expect(item.getCostsPerPersonAsObject().getPeriod(start)?.users[ANNA]?.balance).toBe(56);
+
+  const unused = makeItem([{ ...reset, valuta: on('02-01 12:00') }]);
+  expect(periodsOfBen(unused)).toEqual([
+    [end, end, 0],
+    [end, undefined, 0],
+  ]);
+});
+
+test('a booking made before a reset and closed after it is still to be paid', () => {
+  const shared = { ...expense, value: 30, split: [ANNA, BEN], valuta: on('01-07 10:00') };
+  const friday = { ...use, shareCode: 1, costsPer: 2, fromDate: on('01-12 08:00'), toDate: on('01-12 18:00') };
+  const costs = [shared, { ...reset, valuta: on('01-10 12:00') }].map((cost) => ({ ...cost, modifyTime: cost.valuta }));
+  const item = makeItem(costs, [{ ...friday, createTime: on('01-08 10:00'), closeTime: on('01-12 18:00') }]);
+  expect(periodsOfBen(item).map(([, , balance]) => balance)).toEqual([-15, -20]);
+});
+
+test('where members are hidden, what somebody hidden has booked counts for those who share it or are paid', () => {
+  const time = { fromDate: 0, toDate: HOUR, closeTime: HOUR, createTime: 0 };
+  const hidden = { shareCode: 1, userCode: 0, ...time, costsPer: 6 };
+  const item = makeItem(
+    [],
+    [
+      { ...hidden, split: [-3, ANNA], splitReceiver: [OWNER] },
+      { ...hidden, split: [-3], splitReceiver: [ANNA] },
+      { ...hidden, split: [-3], splitReceiver: [OWNER] },
+    ],
+  );
+  item.setConfig('isAnonymized', 1, true);
+  const { totalMyUserBalance, costs } = item.getCostsPerPersonAsObject().getNewest();
+  expect([totalMyUserBalance, costs.length]).toEqual([3, 2]);
+});
+
 test('costs count from the moment in which the item has them again', () => {
   const item = makeItem([expense], [], [], 0);
   expect(balances(item)).toEqual([0, 0, 0, 0]);

@@ -7,12 +7,12 @@ import { getStartOptions } from '../core/local-config.ts';
 import { BalanceObject, type MemberSums } from './balance-object.ts';
 import type { ModelShares } from './booking.ts';
 import { BOOKING_COST, CostsDetailsModel, MOVEMENT_COST } from './cost.ts';
+import type { CostPeriods } from './cost-periods.ts';
 import { GROUP_EXPENSE } from './cost-split.ts';
-import type { CostPeriod, ItemStoreCost } from './cost-store.ts';
+import type { ItemStoreCost } from './cost-store.ts';
 import type { ItemUser } from './item-user.ts';
 import type { MovementDetailsModel } from './movement.ts';
-
-export type ItemCosts = BalanceObject<CostPeriod>;
+import { myKey } from './people.ts';
 
 const periodTemplate = {
   /** Everything that was accounted here, recurring definitions included. */
@@ -59,7 +59,7 @@ export interface ItemWithCosts {
   getAllBookings(): ModelShares[];
   getAllMovements(): MovementDetailsModel[];
   isAnonymized(): boolean;
-  getAllCosts(): ItemCosts;
+  getAllCosts(): CostPeriods;
 }
 
 /** A cost entry that waits for a connection. */
@@ -75,18 +75,20 @@ export interface QueuedCost {
  * Everything that counts as a cost, by balance period, the latest change first: the entries, what trips and closed
  * bookings cost, and what waits for a connection.
  */
-export function listAllCosts(item: ItemWithCosts, withoutDefinitions: boolean): ItemCosts {
+export function listAllCosts(item: ItemWithCosts, withoutDefinitions: boolean): CostPeriods {
   const list = item.costs.store.getAllCosts(withoutDefinitions);
   for (const { data } of item.getAllMovements()) {
     if (!data.costsPer || !data.splitExplaination?.totalRealCosts) continue;
-    list.get(data.createTime as Date).costs.push(fromMovement(data));
+    list.put(fromMovement(data), data.createTime as Date);
   }
   const isAnonymized = item.isAnonymized();
   for (const booking of item.getAllBookings()) {
     const { data } = booking;
     if (!data.costsPer || !data.closeTime || !data.splitExplaination?.totalRealCosts) continue;
-    if (isAnonymized && sameCode(data.userCode, 0)) continue;
-    list.get(data.createTime as Date).costs.push(fromBooking(booking));
+    // What hidden members do among themselves is nothing to the user.
+    if (isAnonymized && sameCode(data.userCode, 0) && !(myKey() in data.splitExplaination.split)) continue;
+    // A series was closed once; each of its later times counts from its own end.
+    list.put(fromBooking(booking), data.isGhost ? (data.toDate as Date) : data.closeTime);
   }
   for (const queued of registered('OfflineItems')?.getOfflineItems(item.itemCode) ?? []) applyQueued(list, queued);
   for (const { object } of list.periods) {
@@ -136,9 +138,12 @@ function deriveCost(
   });
 }
 
-function applyQueued(list: ItemCosts, queued: QueuedCost): void {
+function applyQueued(list: CostPeriods, queued: QueuedCost): void {
   const entry = new CostsDetailsModel(queued);
-  const place = (): unknown => list.get(entry.data.valuta as Date).costs.push(entry);
+  const place = (): void => {
+    if (entry.data.costsIntervalCode) list.putDefinition(entry);
+    else list.put(entry, entry.data.valuta as Date);
+  };
   if (queued.action === 'insert') {
     place();
     return;
@@ -157,10 +162,9 @@ function applyQueued(list: ItemCosts, queued: QueuedCost): void {
 export function sumCostsPerPerson(item: ItemWithCosts): CostsPerPerson {
   const sums: CostsPerPerson = new BalanceObject(memberTemplate, periodTemplate);
   for (const { from, object } of item.getAllCosts().periods) {
-    sums.addPeriod(from);
+    const period = sums.addPeriod(from).object;
     let isChecked = !getStartOptions().dev;
     for (const cost of object.costs) {
-      const period = sums.get(cost.data.valuta as Date);
       period.costs.push(cost);
       if (cost.data.costsIntervalCode) continue;
       addCost(sums, period, cost, item);
@@ -178,8 +182,8 @@ function checkBalance({ users }: Period): void {
 }
 
 function addCost(sums: CostsPerPerson, period: Period, { data }: CostsDetailsModel, item: ItemWithCosts): void {
-  const { userCode, value, valuta, costType } = data;
-  const payer = sums.get(valuta as Date, userCode);
+  const { userCode, value, costType } = data;
+  const payer = sums.getMember(period, userCode);
   payer.total += value;
   payer.countMyCosts++;
   if (costType === GROUP_EXPENSE || costType === MOVEMENT_COST || costType === BOOKING_COST) {
@@ -192,7 +196,7 @@ function addCost(sums: CostsPerPerson, period: Period, { data }: CostsDetailsMod
   if (isMe(userCode)) period.totalMyUserBalance += value;
   const [receiver] = data.split;
   if (receiver === undefined) return;
-  const row = sums.get(valuta as Date, receiver);
+  const row = sums.getMember(period, receiver);
   row.balance -= value;
   row.countOthersCosts++;
   if (isMe(receiver)) period.totalMyUserBalance -= value;
@@ -202,7 +206,7 @@ function addShares(sums: CostsPerPerson, period: Period, data: CostsDetailsModel
   for (const [userCode, share] of Object.entries(data.splitExplaination?.split ?? {})) {
     const { splittedValue = 0, balanceChange, savings = 0, realCosts = 0 } = share;
     const fullCosts = data.split.some((code) => sameCode(code, userCode)) ? data.value : 0;
-    const row = sums.get(data.valuta as Date, userCode);
+    const row = sums.getMember(period, userCode);
     row.totalSplitValue += splittedValue;
     row.balance += balanceChange;
     row.savings += savings;

@@ -21,9 +21,10 @@ import type { BookedHours } from './booked-hours.ts';
 import type { ModelShares } from './booking.ts';
 import { ItemStoreBooking } from './booking-store.ts';
 import type { CostsDetailsModel } from './cost.ts';
+import type { CostPeriods } from './cost-periods.ts';
 import { ItemStoreCost } from './cost-store.ts';
 import { ItemConfig } from './item-config.ts';
-import { type CostsPerPerson, type ItemCosts, isBalanced, listAllCosts, sumCostsPerPerson } from './item-costs.ts';
+import { type CostsPerPerson, isBalanced, listAllCosts, sumCostsPerPerson } from './item-costs.ts';
 import { ItemLocation } from './item-location.ts';
 import { ItemNotes } from './item-notes.ts';
 import { type ItemPicture, ItemPictureList, type PictureNode } from './item-pictures.ts';
@@ -592,7 +593,7 @@ export class Item extends Observable<ItemEvents> {
   }
 
   /** Everything that counts as a cost, by balance period, the latest change first. */
-  getAllCosts(withoutDefinitions = false): ItemCosts {
+  getAllCosts(withoutDefinitions = false): CostPeriods {
     return listAllCosts(this, withoutDefinitions);
   }
 

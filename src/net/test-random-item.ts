@@ -180,7 +180,7 @@ export class RandomItems {
       split: this.some(EVERYBODY, 0.4),
       splitReceiver: this.some(EVERYBODY, 0.2),
       costsPer: bookingType === 99 ? 0 : this.pick(0, 2.5),
-      closed: this.pick(undefined, to, from + HALF_HOUR),
+      closed: this.pick(undefined, to, from + HALF_HOUR, to + this.below(60) * DAY),
       created: from - this.below(10) * DAY,
       zone: this.pick('', 'Europe/Berlin', 'America/New_York'),
     };

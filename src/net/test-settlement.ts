@@ -115,6 +115,8 @@ interface Period {
 
 class Periods {
   readonly list: Period[] = [];
+  /** Dates by which something came into the first period, when a reset opened it. */
+  private firstDates?: number[];
 
   open(date: number): void {
     const last = this.list.at(-1);
@@ -125,6 +127,24 @@ class Periods {
   at(date: number): Period {
     if (this.list.length === 0) this.open(date);
     return this.list.find(({ to }) => to === undefined || to > date)!;
+  }
+
+  /** Closes what there was before, even if nothing has come yet. */
+  resetCosts(date: number): void {
+    if (this.list.length === 0) {
+      this.open(date);
+      this.firstDates = [date];
+    }
+    this.open(date);
+  }
+
+  forCost(date: number): Period {
+    const period = this.at(date);
+    if (this.firstDates && period === this.list[0]) {
+      this.firstDates.push(date);
+      period.from = Math.min(...this.firstDates);
+    }
+    return period;
   }
 }
 
@@ -307,10 +327,12 @@ function listCosts(
   };
   const periods = new Periods();
   const lists = new Map<Period, Cost[]>();
-  const put = (date: number, cost: Cost): void => {
-    const period = periods.at(date);
+  const putInto = (period: Period, cost: Cost): void => {
     lists.set(period, [...(lists.get(period) ?? []), cost]);
   };
+  const put = (date: number, cost: Cost): void => putInto(periods.forCost(date), cost);
+  /** It stays in the newest period until it is stopped. */
+  const putRecurring = (cost: Cost): void => putInto(periods.list.at(-1) ?? periods.at(cost.valuta), cost);
   const toCost = (cost: PlainCost, name: string, measures: number[][]): Cost => ({
     ...cost,
     name,
@@ -318,13 +340,12 @@ function listCosts(
     shares: explain(cost, measures),
   });
 
-  const stored = [...item.costs.filter((cost) => !cost.interval), ...item.costs.filter((cost) => cost.interval)];
-  for (const cost of stored.sort((first, second) => first.modified - second.modified)) {
-    if (cost.costType === 99) periods.open(cost.valuta);
-    else {
-      const measures = [cost.movements ? measure(distances, cost) : [], cost.bookings ? measure(hours, cost) : []];
-      put(cost.valuta, toCost(cost, `cost ${cost.costsCode || cost.costsIntervalCode}`, measures));
-    }
+  const stored = [...item.costs].sort((first, second) => first.modified - second.modified);
+  for (const cost of [...stored.filter((cost) => !cost.interval), ...stored.filter((cost) => cost.interval)]) {
+    const measures = [cost.movements ? measure(distances, cost) : [], cost.bookings ? measure(hours, cost) : []];
+    if (cost.costType === 99) periods.resetCosts(cost.valuta);
+    else if (cost.interval) putRecurring(toCost(cost, `cost ${cost.costsIntervalCode}`, measures));
+    else put(cost.valuta, toCost(cost, `cost ${cost.costsCode}`, measures));
   }
   for (const movement of [...item.movements].sort((first, second) => first.created - second.created)) {
     const { movementCode, created, distance, costsPer, split, splitReceiver } = movement;
@@ -340,10 +361,10 @@ function listCosts(
     const value = costsPer * ((to - from) / HOUR);
     const shares = splitUse(value, split, splitReceiver, false);
     if (booking.bookingType === 1 || costsPer === 0 || !isClosed(time, now) || sumRealCosts(shares) === 0) continue;
-    if (item.settings.isAnonymized && item.admin === 0 && userCode === 0) continue;
+    if (item.settings.isAnonymized && item.admin === 0 && userCode === 0 && !shares[ME]) continue;
     const saved = index === 0 ? created : to;
     const derived = { name: nameTime(time), costType: 11, value, isDefinition: false };
-    put(saved, { userCode, split, ...derived, valuta: to, modified: saved, shares });
+    put(index === 0 ? booking.closed! : to, { userCode, split, ...derived, valuta: to, modified: saved, shares });
   }
   for (const { action, ...cost } of queued) {
     const code = cost.costsCode || cost.costsIntervalCode;
@@ -354,7 +375,10 @@ function listCosts(
         former,
         lists.get(former)!.filter((other) => !isMeant(other)),
       );
-    if (action === 'insert' || (action === 'update' && former)) put(cost.valuta, toCost(cost, `queued ${code}`, []));
+    if (action === 'delete' || (action === 'update' && !former)) continue;
+    const entry = toCost(cost, `queued ${code}`, []);
+    if (entry.isDefinition) putRecurring(entry);
+    else put(cost.valuta, entry);
   }
   if (periods.list.length === 0) periods.open(now);
   return periods.list.map((period) => ({
@@ -369,9 +393,9 @@ function sumCosts(item: PlainItem, costs: ReturnType<typeof listCosts>): Periods
   const periods = new Periods();
   for (const { from, costs: list } of costs) {
     periods.open(from);
+    const period = periods.list.at(-1)!;
     for (const cost of list) {
-      const { name, costType, userCode, split, value, valuta, isDefinition, shares } = cost;
-      const period = periods.at(valuta);
+      const { name, costType, userCode, split, value, isDefinition, shares } = cost;
       period.entries.push(name);
       if (isDefinition) continue;
       addTo(period, userCode, { total: value, countMyCosts: 1 });

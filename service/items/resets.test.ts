@@ -1,0 +1,145 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { App } from '../../src/core/app.ts';
+import { Item } from '../../src/model/item.ts';
+import { startService, TestUser } from '../testing/client.ts';
+import { booking, cost, hoursFromNow, itemForm, shareItem } from '../testing/items.ts';
+import { Settlement } from './settlement.ts';
+
+afterEach(() => void vi.useRealTimers());
+
+/** Lets clocks show the time some hours from the full hour in which the test began. */
+function at(hours: number): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${hoursFromNow(hours)}Z`) });
+}
+
+/** Ann gets what Ben pays: 2 per hour, 0.50 per km. */
+async function gather(settings: object = {}) {
+  at(0);
+  const running = await startService();
+  const ann = await TestUser.signUp(running, 'Ann');
+  const ben = await TestUser.signUp(running, 'Ben');
+  const clara = await TestUser.signUp(running, 'Clara');
+  const itemCode = await shareItem(ann, [ben, clara], settings);
+  const { db } = running.app.service;
+  const change = async (who: TestUser, path: string, params: Record<string, unknown>): Promise<void> => {
+    expect(await who.ask(path, params)).toMatchObject({ success: true });
+  };
+  return {
+    db,
+    ann,
+    ben,
+    clara,
+    itemCode,
+    change,
+    book: (entry: object, action = 'insert') => change(ben, 'calendarData', booking(action, itemCode, entry)),
+    drive: (distance: number) => change(ben, 'itemMovementData', { action: 'insert', itemCode, distance }),
+    reset: (...targets: string[]) => {
+      return change(ann, 'itemData', { action: 'balance', itemCode, targets: JSON.stringify(targets) });
+    },
+    /** Ben's balance in each period, as his client and the service work it out. */
+    read: async (): Promise<number[]> => {
+      await ben.ask('treeData');
+      const own = readBalances(ben, itemCode);
+      const { periods } = new Settlement(db, itemCode).getCostsPerPersonAsObject();
+      expect(periods.map(({ object }) => object.users[ben.userCode]?.balance ?? 0)).toEqual(own);
+      return own;
+    },
+  };
+}
+
+function readBalances({ tree, userCode }: TestUser, itemCode: number): number[] {
+  const { entry, members, shares, costs, movements } = tree.items.get(itemCode)!;
+  const [objectCosts, objectInterval] = costs as object[][];
+  App.config.myUserCode = userCode;
+  const item = new Item({ itemCode, admin: entry.admin });
+  for (const member of members.values()) item.setUser(member);
+  item.setConfig(entry.config, undefined, true);
+  item.setMovement({ objectDirty: true, object: movements } as never);
+  item.setShares({ objectDirty: true, object: shares } as never);
+  item.setCosts({ objectDirty: true, objectCosts, objectInterval } as never);
+  item.finishUpdate();
+  return item.getCostsPerPersonAsObject().periods.map(({ object }) => object.totalMyUserBalance);
+}
+
+test('a reset closes what there is, and nothing when it is asked for again', async () => {
+  const { drive, reset, read, db } = await gather();
+  await drive(100);
+  at(1);
+  for (let count = 0; count < 2; count++) await reset('cost', 'movement', 'booking');
+  expect(await read()).toEqual([-50, 0]);
+  at(2);
+  // No expense has come since, and yet Ben owes something.
+  await drive(10);
+  at(3);
+  for (let count = 0; count < 2; count++) await reset('cost', 'movement');
+  expect(await read()).toEqual([-50, -5, 0]);
+  const count = (table: string, type: string) => db.all(`SELECT 1 FROM ${table} WHERE ${type} = 99`).length;
+  expect([count('costs', 'costType'), count('movements', 'movementType'), count('bookings', 'bookingType')]).toEqual([
+    2, 2, 0,
+  ]);
+});
+
+test('what was booked before a reset and used after it is still to be paid', async () => {
+  const { ann, ben, itemCode, change, book, reset, read } = await gather();
+  const split = JSON.stringify([ann.userCode, ben.userCode]);
+  await change(ann, 'itemCostsData', cost('insert', itemCode, { value: 30, split }));
+  await book({ fromDate: hoursFromNow(96), toDate: hoursFromNow(106) });
+  at(48);
+  await reset('cost');
+  at(130);
+  expect(await read()).toEqual([-15, -20]);
+});
+
+const past = { fromDate: hoursFromNow(20), toDate: hoursFromNow(23) };
+const daily = { ...past, interval: 11 };
+
+test('a booking that is entered or moved after a reset, for a time before it, counts after it', async () => {
+  const { book, drive, reset, read } = await gather();
+  await book({ fromDate: hoursFromNow(200), toDate: hoursFromNow(201) });
+  await drive(10);
+  at(48);
+  await reset('cost');
+  at(50);
+  await book(past);
+  await book({ shareCode: 1, fromDate: hoursFromNow(30), toDate: hoursFromNow(31) }, 'update');
+  at(51);
+  expect(await read()).toEqual([-5, -8]);
+});
+
+test('what is over and open when bookings begin to close by themselves counts from then on', async () => {
+  const { ann, itemCode, change, book, drive, reset, read } = await gather({ isBookingAutoClose: 0 });
+  await book(past);
+  await drive(10);
+  at(48);
+  await reset('cost');
+  expect(await read()).toEqual([-5, 0]);
+  await change(ann, 'itemData', itemForm(ann, itemCode, { isBookingAutoClose: 1 }));
+  at(49);
+  expect(await read()).toEqual([-5, -6]);
+});
+
+test('a later time of a series stays in its period when it is changed', async () => {
+  const { book, reset, read } = await gather();
+  await book({ ...daily, interval_end: hoursFromNow(100) });
+  at(70);
+  await reset('cost');
+  at(72);
+  // The times of 20, 44, 68 and 92 hours: two were over at the reset.
+  expect(await read()).toEqual([-12, -6]);
+  const second = { shareCode: 1, fromDate: hoursFromNow(44), toDate: hoursFromNow(46), changeMode: 11 };
+  await book(second, 'update');
+  expect(await read()).toEqual([-10, 0]);
+});
+
+test('where members are hidden from each other, everybody hears of a reset and knows what he owes', async () => {
+  const { ann, ben, clara, itemCode, change, drive, reset, read } = await gather();
+  await drive(10);
+  at(1);
+  await change(ann, 'itemData', itemForm(ann, itemCode, { isAnonymized: 1 }));
+  await reset('cost');
+  expect(await read()).toEqual([-5, 0]);
+  const shared = { fromDate: hoursFromNow(2), toDate: hoursFromNow(3), split: [clara.userCode, ben.userCode] };
+  await change(clara, 'calendarData', booking('insert', itemCode, shared));
+  at(4);
+  expect(await read()).toEqual([-5, -1]);
+});
