@@ -11,7 +11,10 @@ export interface User {
   picture: string | null;
   email: string | null;
   password: string | null;
+  /** 1: looks after the service. */
   superUser: number;
+  /** 1: looks after the organisation's groups of people. */
+  tenantAdmin: number;
   langCode: number;
   joinTime: number;
   settings: string;
@@ -109,7 +112,11 @@ export function setPassword(db: Database, userCode: number, password: string): v
 export function deleteUser(db: Database, user: User): void {
   db.change((rev) => {
     const empty = `email = NULL, emailKey = NULL, password = NULL, picture = NULL, settings = '{}', lat = NULL, lng = NULL`;
-    db.run(`UPDATE users SET ${empty}, superUser = 0, deleted = 1, rev = ? WHERE userCode = ?`, rev, user.userCode);
+    db.run(
+      `UPDATE users SET ${empty}, superUser = 0, tenantAdmin = 0, deleted = 1, rev = ? WHERE userCode = ?`,
+      rev,
+      user.userCode,
+    );
     db.run('DELETE FROM logins WHERE userCode = ?', user.userCode);
     db.run('DELETE FROM devices WHERE userCode = ?', user.userCode);
     db.run('DELETE FROM autoLogins WHERE userCode = ?', user.userCode);

@@ -1,6 +1,6 @@
 import { createApp } from './app.ts';
 import { preparePreviewPictures } from './demo/preview-pictures.ts';
-import { demoLogIn, seedDemo } from './demo/seed-demo.ts';
+import { demoLogIns, seedDemo } from './demo/seed-demo.ts';
 
 /** Starts the local service and says where to find it. */
 const app = await createApp();
@@ -15,9 +15,10 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => (s
 
 const listening = await app.listen({ host: settings.host, port: settings.port });
 const address = settings.development ? `http://localhost:${settings.port + 1}` : listening;
-const email = await demoLogIn(service);
+const [first, ...others] = await demoLogIns(service);
 console.log(`Korvalta is at ${address}`);
-if (email) console.log(`Log in as ${email} with the password ${settings.demonstrationPassword}`);
+if (first) console.log(`Log in as ${first} with the password ${settings.demonstrationPassword}`);
+if (others.length > 0) console.log(`or, with the same one, as ${others.join(' or ')}`);
 console.log(`The mails that it would send are at ${address}/outbox`);
 
 /** Answers the requests that are under way first, but waits for none that hangs. */

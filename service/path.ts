@@ -18,6 +18,9 @@ export interface Path {
   answer: (call: Call) => Promise<Answer>;
 }
 
+/** The client sends such a request again, with the token of its log-in. */
+const NOT_LOGGED_IN: Answer = { success: false, code: 0 };
+
 /** A path for those who have logged in. */
 export function userPath(name: string, answers: Answers<UserCall>, method: Path['method'] = 'POST'): Path {
   return { name, method, answer: (call) => answerUser(call, answers) };
@@ -28,21 +31,46 @@ export function openPath(name: string, answers: Answers<Call>, perMinute = 300):
   return { name, method: 'POST', perMinute, answer: (call) => answerRefused(() => answerAction(call, answers)) };
 }
 
-async function answerUser(call: Call, answers: Answers<UserCall>): Promise<Answer> {
-  const identity = identify(call);
-  // The client sends such a request again, with the token of its log-in.
-  if (!identity) return { success: false, code: 0 };
+/**
+ * What only a super user may do: an action, or several by name among those of a path that is open to others, too.
+ * Nobody else gets as far as the action.
+ */
+export function superUserOnly(action: Answering<UserCall>): Answering<Call>;
+export function superUserOnly<Name extends string>(
+  actions: Record<Name, Answering<UserCall>>,
+): Record<Name, Answering<Call>>;
+export function superUserOnly(actions: Answers<UserCall>): Answers<Call> {
+  if (typeof actions !== 'function') {
+    return Object.fromEntries(Object.entries(actions).map(([name, action]) => [name, superUserOnly(action)]));
+  }
+  return (call) => {
+    // On a path for everybody, nobody has looked yet who asks.
+    const userCall = 'user' in call ? (call as UserCall) : toUserCall(call);
+    if (!userCall) return NOT_LOGGED_IN;
+    if (userCall.user.superUser !== 1) throw new Refused();
+    return actions(userCall);
+  };
+}
 
-  const { params, service } = call;
+async function answerUser(call: Call, answers: Answers<UserCall>): Promise<Answer> {
+  const userCall = toUserCall(call);
+  if (!userCall) return NOT_LOGGED_IN;
+  const { params, service, sync } = userCall;
+  const answer = await answerRefused(() => answerAction(userCall, answers));
+  const isSynchronised = params.has('sy_ts') && !params.flag('noSync') && !answer.sync;
+  return isSynchronised ? { ...answer, sync: buildSync(service.db, sync) } : answer;
+}
+
+function toUserCall(call: Call): UserCall | undefined {
+  const identity = identify(call);
+  if (!identity) return undefined;
+  const { params } = call;
   const sync = {
     userCode: identity.user.userCode,
     since: params.number('sy_ts') ?? 0,
     messagesSince: params.number('sy_id') ?? 0,
   };
-  const langCode = toLanguageCode(identity.user.langCode) ?? 1;
-  const answer = await answerRefused(() => answerAction({ ...call, ...identity, langCode, sync }, answers));
-  const isSynchronised = params.has('sy_ts') && !params.flag('noSync') && !answer.sync;
-  return isSynchronised ? { ...answer, sync: buildSync(service.db, sync) } : answer;
+  return { ...call, ...identity, langCode: toLanguageCode(identity.user.langCode) ?? 1, sync };
 }
 
 async function answerAction<C extends Call>(call: C, answers: Answers<C>): Promise<Answer> {

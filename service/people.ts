@@ -44,9 +44,9 @@ export function userConfig(user: User): UserConfig {
   };
 }
 
-/** Everybody belongs to the service's own organisation; who administers the service administers that as well. */
-function tenantOf({ superUser }: User): Tenant {
-  return { isKorvalta: true, isMandantAdmin: superUser === 1 };
+/** Everybody belongs to the service's own organisation. */
+function tenantOf({ tenantAdmin }: User): Tenant {
+  return { isKorvalta: true, isMandantAdmin: tenantAdmin === 1 };
 }
 
 /** The user's own settings: always whole. */
@@ -64,7 +64,7 @@ export function usersEntry(db: Database, request: SyncRequest): SyncEntry[] {
   const others = db.all<User>(sql, userCode, since);
   const changed = self.rev > since ? [self, ...others] : others;
   if (since > 0 && changed.length === 0 && !haveGroupsChanged(db, request)) return [];
-  const userGroups = listGroups(db, userCode, self.superUser === 1);
+  const userGroups = listGroups(db, userCode, self.tenantAdmin === 1);
   return [{ code: 2, object: { modifiedObjects: changed.map(userEntry), deletedObjects: [], userGroups } }];
 }
 

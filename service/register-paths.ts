@@ -10,8 +10,8 @@ import { keepUp } from './upkeep.ts';
 /** Every file in paths/ is one path: its default export. */
 const files = import.meta.glob<Path>(['./paths/*.ts', '!./paths/*.test.ts'], { eager: true, import: 'default' });
 
-export function registerPaths(app: FastifyInstance, service: Service): void {
-  for (const { name, method, answer, perMinute } of Object.values(files)) {
+export function registerPaths(app: FastifyInstance, service: Service, paths = Object.values(files)): void {
+  for (const { name, method, answer, perMinute } of paths) {
     // The client leaves the version out of the address of a common path.
     const url = name.startsWith('bin/') ? `/app/${name.slice(4)}` : `/app/:version/${name}`;
     app.route({

@@ -422,4 +422,7 @@ export const schema: readonly string[] = [
     PRIMARY KEY (userCode, insertId)
   ) WITHOUT ROWID;
   `,
+  `
+  ALTER TABLE users ADD COLUMN tenantAdmin INTEGER NOT NULL DEFAULT 0;
+  `,
 ];

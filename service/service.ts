@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { Database } from './database.ts';
 import { Outbox } from './outbox.ts';
 import { Pictures } from './pictures.ts';
+import { grantRights } from './rights.ts';
 import { prepareSample } from './sample/sample-people.ts';
 import { ConfirmationCodes, Passwords } from './secrets.ts';
 import type { Settings } from './settings.ts';
@@ -25,6 +26,7 @@ export class Service {
     this.passwords = new Passwords(settings.passwordCost);
     this.codes = new ConfirmationCodes(folder);
     prepareSample(this.db, this.pictures);
+    grantRights(this.db, settings);
   }
 
   close(): void {

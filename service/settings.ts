@@ -1,5 +1,8 @@
 /// <reference types="vite/client" />
 
+/** Who has more rights than others in the demonstration. */
+export const demoAdministrators = { superUser: 'omar@example.org', tenantAdmin: 'anna@example.org' };
+
 /** What belongs to an installation and not to the code. Each setting comes from an environment variable. */
 export interface Settings {
   /** KORVALTA_HOST: the address to listen on. Other machines reach the service only when this is another than loopback. */
@@ -24,12 +27,19 @@ export interface Settings {
   demonstration: boolean;
   /** KORVALTA_DEMO_PASSWORD */
   demonstrationPassword: string;
+  /** KORVALTA_SUPER_USERS: the addresses of those who look after the service. Without it: the demonstration's. */
+  superUsers: string[];
+  /** KORVALTA_TENANT_ADMINS: the addresses of those who look after the organisation's groups. The same holds. */
+  tenantAdmins: string[];
   /** The address of the preview account, as the client was built with. */
   previewEmail: string;
 }
 
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const host = env.KORVALTA_HOST ?? '127.0.0.1';
+  const demonstration = env.KORVALTA_DEMO === undefined ? isLoopback(host) : env.KORVALTA_DEMO === '1';
+  // Everybody knows the demonstration's password: where others reach it, nobody in it has rights over them.
+  const isOwnDemonstration = demonstration && isLoopback(host);
   return {
     host,
     port: Number(env.KORVALTA_PORT ?? 4300),
@@ -40,10 +50,18 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     embeddedBy: env.KORVALTA_EMBEDDED_BY ?? '',
     passwordCost: Number(env.KORVALTA_PASSWORD_COST ?? 15),
     tracking: env.KORVALTA_TRACKING === '1',
-    demonstration: env.KORVALTA_DEMO === undefined ? isLoopback(host) : env.KORVALTA_DEMO === '1',
+    demonstration,
     demonstrationPassword: env.KORVALTA_DEMO_PASSWORD ?? 'korvalta',
+    superUsers: listAddresses(env.KORVALTA_SUPER_USERS ?? (isOwnDemonstration ? demoAdministrators.superUser : '')),
+    tenantAdmins: listAddresses(
+      env.KORVALTA_TENANT_ADMINS ?? (isOwnDemonstration ? demoAdministrators.tenantAdmin : ''),
+    ),
     previewEmail: import.meta.env.VITE_PREVIEW_EMAIL ?? 'preview@korvalta.example',
   };
+}
+
+function listAddresses(list: string): string[] {
+  return list.split(/[\s,;]+/).filter(Boolean);
 }
 
 /** Whether an address or a host name means this machine. */

@@ -1,7 +1,8 @@
-import { addUser, emailKey, findUser, setPassword, type User } from './accounts.ts';
+import { addUser, emailKey, findUser, getUser, setPassword, type User } from './accounts.ts';
 import { seconds } from './database.ts';
 import { showPerson } from './items/members.ts';
 import { writeMail } from './mails.ts';
+import { grantRights } from './rights.ts';
 import { hashToken, randomToken } from './secrets.ts';
 import type { Service } from './service.ts';
 import { acceptedLanguage, toLanguageCode } from './texts.ts';
@@ -75,15 +76,16 @@ export async function confirmSignUp(
 }
 
 function accept(service: Service, found: Pending, languages: string[]): Confirmation {
-  const { db, outbox } = service;
+  const { db, outbox, settings } = service;
   // Of two right answers at the same time, the second finds it gone.
   if (drop(service, found) === 0) return { invalid: true, failures: found.failures };
   const user = findUser(db, found.email);
   if (!user) {
     const langCode = acceptedLanguage(languages);
-    const added = addUser(db, { email: found.email, password: found.password, langCode });
-    showPerson(db, added.userCode);
-    return { user: added, newUser: true };
+    const { userCode } = addUser(db, { email: found.email, password: found.password, langCode });
+    showPerson(db, userCode);
+    grantRights(db, settings);
+    return { user: getUser(db, userCode)!, newUser: true };
   }
   setPassword(db, user.userCode, found.password);
   outbox.send(writeMail('passwordChanged', found.email, toLanguageCode(user.langCode) ?? 1));

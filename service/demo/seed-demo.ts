@@ -1,6 +1,7 @@
 import { previewUser } from '../../src/core/preview-pictures.ts';
 import { addUser, findUser, getUser, PREVIEW_USER, type User } from '../accounts.ts';
 import type { PictureKind } from '../pictures.ts';
+import { grantRights } from '../rights.ts';
 import type { Service } from '../service.ts';
 import { tellAll } from './household.ts';
 import { demoPicture } from './pictures.ts';
@@ -33,6 +34,7 @@ export async function seedDemo(service: Service): Promise<void> {
     const { name, picture } = previewUser;
     addUser(db, { userCode: PREVIEW_USER, name, email: settings.previewEmail, password, langCode: 1 });
     db.run(sql, picture, rev, PREVIEW_USER);
+    grantRights(db, settings);
   });
 }
 
@@ -45,9 +47,17 @@ async function keepPictures<Name extends string>(
   return Object.fromEntries(names.map((name, index) => [name, files[index]])) as Record<Name, string>;
 }
 
-/** The address to try Korvalta with, while the demonstration is there and has its first password. */
-export async function demoLogIn({ db, passwords, settings }: Service): Promise<string | undefined> {
-  const { email } = people.mia;
-  const user = findUser(db, email);
-  return user && (await passwords.isRight(settings.demonstrationPassword, user.password)) ? email : undefined;
+/** Whom one can try Korvalta as, with what he may do: those who are there and still have the first password. */
+export async function demoLogIns({ db, passwords, settings }: Service): Promise<string[]> {
+  const names = await Promise.all(
+    Object.values(people).map(async ({ email }) => {
+      const user = findUser(db, email);
+      const isOpen = user && (await passwords.isRight(settings.demonstrationPassword, user.password));
+      if (!isOpen) return [];
+      if (user.superUser) return [`${email} (super user)`];
+      if (user.tenantAdmin) return [`${email} (tenant administrator)`];
+      return email === people.mia.email ? [email] : [];
+    }),
+  );
+  return names.flat();
 }

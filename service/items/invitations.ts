@@ -69,11 +69,15 @@ function findPerson(
   return isTooMuch ? { fault: 'general.server.error.text' } : findInvited(db, String(id), String(name ?? ''));
 }
 
-/** Codes are easily guessed, and an invitation shows who somebody is: it's for people whom the user has met here. */
-function findKnown(db: Database, { userCode, superUser }: User, otherCode: number): User | undefined {
+/**
+ * Codes are easily guessed, and an invitation shows who somebody is: it's for people whom the user has met here. Only
+ * who looks after the service or the organisation, to which everybody belongs, may reach all.
+ */
+function findKnown(db: Database, { userCode, superUser, tenantAdmin }: User, otherCode: number): User | undefined {
   const sql = 'SELECT 1 FROM acquaintances WHERE userCode = ? AND otherCode = ?';
   const isReserved = samplePeople.some((person) => person.userCode === otherCode);
-  const isKnown = !isReserved && (superUser === 1 || db.get(sql, userCode, otherCode) !== undefined);
+  const isKnown =
+    !isReserved && (superUser === 1 || tenantAdmin === 1 || db.get(sql, userCode, otherCode) !== undefined);
   const other = isKnown ? getUser(db, otherCode) : undefined;
   return other?.deleted === 0 ? other : undefined;
 }

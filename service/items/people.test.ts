@@ -124,7 +124,7 @@ test('the items of a deleted account go to another administrator, else to a memb
 test('a group gives its people the items and its rights, and takes only those back', async () => {
   const running = await startService();
   const [mia, anna, ben] = (await signUp(running, 'Mia', 'Anna', 'Ben')) as [TestUser, TestUser, TestUser];
-  running.app.service.db.run('UPDATE users SET superUser = 1 WHERE userCode = ?', mia.userCode);
+  running.app.service.db.run('UPDATE users SET tenantAdmin = 1 WHERE userCode = ?', mia.userCode);
   const itemCode = await shareItem(mia, [anna]);
   const group = { name: 'Family', description: '', isPublic: 0, admin: 1 };
   const { userGroupCode } = await mia.ask('userGroupData', { action: 'insert', ...group });

@@ -4,7 +4,7 @@ import { appConfiguration } from '../app-config.ts';
 import { type Call, Refused } from '../calls.ts';
 import { seconds } from '../database.ts';
 import { endOwnSession, identify, startSession } from '../identity.ts';
-import { openPath } from '../path.ts';
+import { openPath, superUserOnly } from '../path.ts';
 import { userConfig } from '../people.ts';
 import { hashToken } from '../secrets.ts';
 import { addLogin } from '../sessions.ts';
@@ -13,7 +13,7 @@ import { acceptedLanguage, acceptedTags, language, toLanguageCode } from '../tex
 import { newVersionFor } from '../versions.ts';
 
 /** The first request of every start: settings, code lists and texts, and to those who are logged in their tree. */
-export default openPath('bin/appConfig', (call): AppConfigAnswer => {
+export default openPath('bin/appConfig', async (call): Promise<AppConfigAnswer> => {
   const { params } = call;
   if (params.text('action') === 'insert') return seeAs(call);
 
@@ -54,12 +54,11 @@ function logInByAddress(call: Call): AppConfigAnswer {
 }
 
 /** Who administers the service may look at the client as somebody else: by his code or his address. */
-function seeAs(call: Call): AppConfigAnswer {
+const seeAs = superUserOnly((call): AppConfigAnswer => {
   const { db } = call.service;
-  if (identify(call)?.user.superUser !== 1) throw new Refused();
   const uid = call.params.text('uid');
   const user = /^\d+$/.test(uid) ? getUser(db, Number(uid)) : findUser(db, uid);
   if (!user || user.deleted === 1) throw new Refused();
   startSession(call, addLogin(db, user.userCode, 'web').login);
   return { ...configure(call), userConfig: userConfig(user) };
-}
+});

@@ -41,7 +41,7 @@ function add(call: UserCall): PeopleAnswer {
 
 /** The people who are in a group now or, when it gets the items itself, everybody who will ever be. */
 function addGroup({ params, user, service: { db } }: UserCall, items: readonly ItemRow[], group: number): void {
-  const isTenantAdmin = user.superUser === 1;
+  const isTenantAdmin = user.tenantAdmin === 1;
   const userCodes = listGroupUsers(db, group, isTenantAdmin);
   if (params.flag('addItemToGroup')) {
     if (!isTenantAdmin) throw new Refused();

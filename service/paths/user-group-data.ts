@@ -54,7 +54,7 @@ function remove(call: UserCall): PeopleAnswer {
 }
 
 function refuseOthers({ user }: UserCall): void {
-  if (user.superUser !== 1) throw new Refused();
+  if (user.tenantAdmin !== 1) throw new Refused();
 }
 
 function codeOf({ params }: UserCall): number {

@@ -5,6 +5,8 @@ import type { FastifyInstance } from 'fastify';
 import { onTestFinished } from 'vitest';
 import type { AccountAnswer, Answer, AppConfigAnswer, SyncEntryCode, SyncObject } from '../../src/core/protocol.ts';
 import { createApp } from '../app.ts';
+import type { Path } from '../path.ts';
+import { registerPaths } from '../register-paths.ts';
 import type { Settings } from '../settings.ts';
 import { TestTree } from './tree.ts';
 
@@ -19,8 +21,8 @@ export interface Running {
   folder: string;
 }
 
-/** A service over a folder of its own. Both are gone when the test ends. */
-export async function startService(settings: Partial<Settings> = {}): Promise<Running> {
+/** A service over a folder of its own, with further paths if a test has some. Both are gone when the test ends. */
+export async function startService(settings: Partial<Settings> = {}, paths: Path[] = []): Promise<Running> {
   const folder = temporaryFolder();
   const app = await createApp({
     dataFolder: folder,
@@ -29,6 +31,7 @@ export async function startService(settings: Partial<Settings> = {}): Promise<Ru
     ...settings,
   });
   onTestFinished(() => app.close());
+  registerPaths(app, app.service, paths);
   const address = await app.listen({ host: '127.0.0.1', port: 0 });
   return { app, address, folder };
 }

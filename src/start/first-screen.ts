@@ -165,6 +165,9 @@ function showHome(anim?: Anim): void {
     onViewActivated: () => {
       viewport.showBackground(false);
       UniversalLinks.onHomeActive();
+      if (import.meta.env.MODE === 'development') {
+        import('./named-screen.ts').then(({ showNamedScreen }) => showNamedScreen());
+      }
     },
   });
 }
