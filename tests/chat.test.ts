@@ -41,7 +41,10 @@ test('two members talk, and what could not be sent is sent again', async () => {
   await expect.poll(() => isInView(mia.locator('.message-right').last())).toBe(true);
   await bubble(ben, 'left', 'Is <b>anybody</b> there?').waitFor();
   await ben.locator('.uploadButton input').setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: PIXEL });
-  await mia.locator('.message-left').getByRole('button', { name: 'Picture' }).waitFor();
+  await mia.locator('.message-left').getByRole('button', { name: 'Picture' }).click();
+  const photo = mia.locator('#panelPhoto img');
+  await expect.poll(() => photo.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
+  await mia.getByRole('button', { name: 'Done' }).click();
 
   await ben.route('**/chatDataUser*', (route) => route.abort());
   await write(ben, 'I am');
@@ -96,4 +99,14 @@ test('a chat with one person tells when it was read, and keeps what is not sent 
   await mia.getByRole('button', { name: 'Back' }).click();
   await row(mia).waitFor();
   await expect.poll(() => row(mia).locator('.newsIndicator').count()).toBe(0);
+
+  // A notice over another list leads to the chat, and back to the chats.
+  await mia.getByText('Items', { exact: true }).click();
+  await write(anna, 'Did you hear?');
+  await anna.locator('.message-right .check').last().waitFor();
+  await mia.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await mia.locator('.inAppNotification').getByText('Did you hear?').click();
+  await bubble(mia, 'left', 'Did you hear?').waitFor();
+  await mia.getByRole('button', { name: 'Back' }).click();
+  await row(mia).getByText('Did you hear?').waitFor();
 });

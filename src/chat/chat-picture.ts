@@ -10,7 +10,9 @@ export interface ChatPicture {
 export function readChatPicture(object: string): ChatPicture {
   const [, name = '', temporary, ratio] = object.split('||');
   const isLocal = /^(?:blob|data|file|content):/.test(name);
-  const image = ImageClass.from(isLocal ? { source: name } : { fileName: name, path: 'kvi/chatImages/' });
+  const image = ImageClass.from(
+    isLocal ? { source: name } : { fileName: name, path: 'kvi/chatImages/', handlePathSize: true },
+  );
   if (!isLocal && temporary === '1') image.setTemporary(true);
   return { image, ratio: Number(ratio) || undefined };
 }

@@ -47,9 +47,9 @@ export class ViewMessagesList extends Panel {
   }
 
   override initComponentContent(): void {
-    stores.MessagesList.removeAll(true);
+    stores.directChats.removeAll(true);
     this.list = List.create<List<MessagesListModel>>({
-      store: stores.MessagesList,
+      store: stores.directChats,
       cls: 'ux-list ux-standard-list directChats',
       emptyText: markup`<div class="emptyTextInList">${text('app.messages.empty.list')}</div>`,
       deferEmptyText: false,
@@ -67,7 +67,7 @@ export class ViewMessagesList extends Panel {
     if (this.isGone || !this.list) return;
     const chats = Object.values(lookup('TreeStore').messagesList.getMessagesList());
     const rows = chats.filter((chat) => chat.isDirectChat()).map(createRow);
-    stores.MessagesList.initData(undefined, rows, this.viewConfig.activeElement);
+    stores.directChats.initData(undefined, rows, this.viewConfig.activeElement);
   }
 
   private onItemtapAction(index: number): void {

@@ -103,8 +103,10 @@ class UserGroupsStore extends PagedStore<UserGroupModel> {
 
 /** The lists that several screens fill and show. */
 export const stores = {
-  /** Conversations, and everything else that has a kind: search results, available items. */
+  /** The home list: items, and everything else that has a kind: search results, available items. */
   MessagesList: shareStore(MessagesListStore.create()),
+  /** Conversations with single people. The home list may lie below them. */
+  directChats: shareStore(MessagesListStore.create()),
   searchedItems: shareStore(SearchedItemsStore.create()),
   /** What a person offers. */
   searchedUserProfile: shareStore(SearchedUserProfileStore.create()),
