@@ -17,6 +17,12 @@ import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelAbout: ViewAbout;
+  }
+}
+
 declare module '../base/registry.ts' {
   interface Controllers {
     /** Rows that share a link. */

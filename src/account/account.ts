@@ -16,6 +16,12 @@ import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelProfileAccount: ViewProfileAccount;
+  }
+}
+
 /** The user's log-in: its address, its password, and the ways out of it. */
 export class ViewProfileAccount extends Panel {
   override cls = 'settingsPage';

@@ -16,6 +16,12 @@ import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { type ListedVersion, listVersions, VERSION_INSTALLED, VERSION_NEW } from './version-list.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelChangelog: ViewChangelog;
+  }
+}
+
 /** What is new in each version of the client, and a way to a newer one. */
 export class ViewChangelog extends Panel {
   override cls = 'changelogPage';

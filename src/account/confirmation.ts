@@ -20,6 +20,13 @@ import { TextField } from '../toolkit/text-field.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { type EntryForm, isConfirmationCode } from './entry-form.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelConfirmation: ViewConfirmation;
+    panelConfirmationAppContainer: ViewConfirmation;
+  }
+}
+
 const WRONG_CODE_PAUSE = 5000;
 
 /** Takes the code that was sent by mail and completes a sign-up or a new password. */

@@ -22,6 +22,12 @@ import { TextField } from '../toolkit/text-field.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { ProfileData } from './profile-controller.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelCreateProfile: CreateProfile;
+  }
+}
+
 const PICTURE_SIZE = 250;
 const LONGEST_NAME = 45;
 

@@ -16,6 +16,12 @@ import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { EntryMode } from './entry-form.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelWebWelcome: ViewWebWelcome;
+  }
+}
+
 /** The first screen of somebody who isn't logged in: a welcome and the two ways in. */
 export class ViewWebWelcome extends Panel {
   override cls = 'background_nomask transparentBackground landing';

@@ -28,6 +28,15 @@ import { TextSpacer } from '../toolkit/text-spacer.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { type EntryForm, type EntryMode, findMistake, setsPassword } from './entry-form.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelWelcomeWeb: ViewWelcomeWeb;
+    panelAcLogin: ViewWelcomeWeb;
+    panelPasswordReset: ViewWelcomeWeb;
+    panelPasswordResetAppContainer: ViewWelcomeWeb;
+  }
+}
+
 const ACCOUNTS = 'vexa.com.app.ac';
 const USER_IDENTIFICATION_WEB = 2;
 const FAILURE_PAUSE = 5000;
@@ -375,6 +384,7 @@ function createLink(key: string, action: () => void): ClickableText {
   return ClickableText.create({ html: textMarkup(key), functions: [action] });
 }
 
-for (const name of ['panelWelcomeWeb', 'panelAcLogin', 'panelPasswordReset', 'panelPasswordResetAppContainer']) {
-  registerView(name, ViewWelcomeWeb);
-}
+registerView('panelWelcomeWeb', ViewWelcomeWeb);
+registerView('panelAcLogin', ViewWelcomeWeb);
+registerView('panelPasswordReset', ViewWelcomeWeb);
+registerView('panelPasswordResetAppContainer', ViewWelcomeWeb);

@@ -16,6 +16,13 @@ import { OptionRow } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelNotification: ViewNotification;
+    panelSubNotification: ViewNotification;
+  }
+}
+
 /** Of which items the user gets news by mail, or on his phone. Stands in the menu, and below the settings. */
 export class ViewNotification extends Panel {
   override cls = 'settingsPage';

@@ -25,6 +25,12 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { changeFormat, changeSwitch, getOwnPicture, type Switch } from './settings-changes.ts';
 import { getDateFormatOptions, getLanguageOptions, getTimeFormatOptions } from './settings-choices.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelProfile: ViewProfile;
+  }
+}
+
 declare module '../base/registry.ts' {
   interface Controllers {
     controllerSharingPerformance: {

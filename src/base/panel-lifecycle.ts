@@ -250,6 +250,11 @@ export class PanelLifecycle extends BasePanel {
     return errors.length === 0;
   }
 
+  /** How to come back to this screen as it is now. */
+  getHistory(): { view: string; config: { id?: false; viewConfig: ViewConfig } } {
+    return { view: this.viewName, config: { viewConfig: this.viewConfig } };
+  }
+
   /** Remembers what the user leaves the screen by. */
   setActiveElement(activeId: Code | null, owner = '', scroller = this.scroller): void {
     this.viewConfig.activeElement = { activeId, owner, scrollPosition: scroller?.getOffset().y ?? 0 };

@@ -1,4 +1,20 @@
+import { slideLeft } from './animation.ts';
 import type { PanelLifecycle } from './panel-lifecycle.ts';
+import { type Controllers, dispatch } from './registry.ts';
+
+/**
+ * Every screen by its name, so that the compiler sees a misspelt one and a wrong `viewConfig`. The module of a
+ * screen adds it:
+ *
+ *     declare module '../base/views.ts' {
+ *       interface Views { panelFuel: PanelFuel }
+ *     }
+ *     registerView('panelFuel', PanelFuel);
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: extended from each screen's file
+export interface Views {}
+
+export type ViewName = keyof Views & string;
 
 /** A screen is a class; `showRendered` and `popUp` are read before one is made. */
 export interface ScreenClass {
@@ -18,7 +34,7 @@ const loaders = new Map<string, Loader>();
  * Makes a screen known by its name, either at once or as something that loads when it is first shown. Screens of
  * the start and those shown as pop-ups are registered as classes.
  */
-export function registerView(name: string, view: ScreenClass): void {
+export function registerView<K extends ViewName>(name: K, view: ScreenClass & (new () => Views[K])): void {
   classes.set(name, view);
 }
 
@@ -50,4 +66,56 @@ export async function loadView(name: string): Promise<ScreenClass> {
 /** Loads the code of screens ahead of their use. */
 export async function preloadViews(names: string[]): Promise<void> {
   for (const name of names) if (hasView(name)) await loadView(name);
+}
+
+type ViewRequest = Parameters<Controllers['controllerViews']['showView']>[0];
+
+/** How a screen is opened, where that differs from the usual. */
+export interface ViewOptions
+  extends Pick<
+    ViewRequest,
+    | 'abortDisplayedMessages'
+    | 'data'
+    | 'force'
+    | 'onShow'
+    | 'onViewActivated'
+    | 'onViewReady'
+    | 'showRendered'
+    | 'showWait'
+    | 'wait'
+  > {
+  /** Without it, the screen slides in from the right. */
+  anim?: ViewRequest['anim'];
+  /** How to come back: without it, to the screen shown now; false: not at all. */
+  history?: ViewRequest['history'];
+  /** Fields of the screen's class; `id: false` makes it anew every time. */
+  config?: Omit<Exclude<ViewRequest['config'], (() => unknown) | undefined>, 'viewConfig'>;
+}
+
+/** The keys that a screen names itself, without the "any other" of all screens. */
+type Named<C> = { [Key in keyof C as string extends Key ? never : number extends Key ? never : Key]: C[Key] };
+
+type ViewConfigOf<K> = K extends ViewName ? (Views[K] extends { viewConfig: infer C } ? Named<C> : never) : never;
+
+type OpenArguments<C> = object extends C
+  ? [viewConfig?: C, options?: ViewOptions]
+  : [viewConfig: C, options?: ViewOptions];
+
+/** Opens a screen, a sheet or a pop-up. `viewConfig` is what this showing is about. */
+export function openView<K extends ViewName>(view: K, ...[viewConfig, options]: OpenArguments<ViewConfigOf<K>>): void {
+  openViewByName(view, viewConfig, options);
+}
+
+/** For names that come from data, and for screens that may be missing: those are offered only if `hasView`. */
+export function openViewByName(view: string, viewConfig: object = {}, options: ViewOptions = {}): void {
+  const { config, anim = slideLeft, history = true, ...others } = options;
+  dispatch({
+    controller: 'controllerViews',
+    action: 'showView',
+    ...others,
+    view,
+    config: { ...config, viewConfig },
+    anim,
+    history,
+  });
 }

@@ -32,6 +32,13 @@ import {
   StoreBookings,
 } from './hours-rows.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemBookings: ViewItemBookings;
+    panelItemBookingsSub: ViewItemBookings;
+  }
+}
+
 const HOUR = 3_600_000;
 
 /** What comes next on an item's calendar, and how long each member has used it: now, or in a closed period. */

@@ -38,6 +38,12 @@ import { writeLength } from './lengths.ts';
 import type { Period } from './period-picker.ts';
 import { getRepeatOptions } from './repeat-options.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    formShare: FormShare;
+  }
+}
+
 const LONGEST_INFO = 256;
 const YEARS_AHEAD = 10;
 /** How much of a series is meant. */

@@ -1,12 +1,12 @@
 import { slideLeft } from '../base/animation.ts';
 import { sameCode } from '../base/code.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
-import { ItemRecordsScreen } from '../components/item-records-screen.ts';
+import { ItemScreen } from '../components/item-screen.ts';
 import { App } from '../core/app.ts';
 import type { ModelShares } from '../model/booking.ts';
 
 /** The base of the screens about an item's bookings. */
-export class BookingScreen extends ItemRecordsScreen {
+export class BookingScreen extends ItemScreen {
   override cls = 'kv-kind-booking';
 
   protected override initComponent(): void {

@@ -19,6 +19,12 @@ import { drawCalendarRow } from './calendar-row.ts';
 import { calendarStore } from './calendar-store.ts';
 import { isFreeTime } from './free-time.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelShare: PanelShare;
+  }
+}
+
 const HOUR = 3_600_000;
 
 /** An item's calendar from now on: who uses it when, and when it is free. Administrators also block times here. */

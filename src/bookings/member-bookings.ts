@@ -19,6 +19,12 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { BookingScreen } from './booking-screen.ts';
 import { BookingsDetails } from './bookings-details.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemBookingsDetails: ViewItemBookingsDetails;
+  }
+}
+
 const PAGE_SIZE = 25;
 
 /** The bookings of one member in a balance period, and those that he shares. */

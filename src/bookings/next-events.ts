@@ -19,6 +19,12 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { endBooking } from './end-booking.ts';
 import { writeLength } from './lengths.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelNextEvents: ViewNextEvents;
+  }
+}
+
 /** How much of a series goes. */
 const ONLY_THIS = 2;
 

@@ -19,6 +19,12 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { isFreeTime } from './free-time.ts';
 import { PeriodFace } from './period-face.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelCalendar: CalendarTimePicker;
+  }
+}
+
 export interface Period {
   fromDate: Date;
   toDate: Date;

@@ -19,6 +19,12 @@ import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { getKind } from './board-rows.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelMessagesList: ViewMessagesList;
+  }
+}
+
 const SORT_FORMAT = 'Y-m-d H:i:s';
 const ROWS_PER_PAGE = 25;
 

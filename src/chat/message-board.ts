@@ -37,6 +37,12 @@ import { CopyPanel } from './copy-panel.ts';
 import { writeDistance } from './event-card.ts';
 import { UnreadPull } from './unread-pull.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    viewMessages: ViewMessages;
+  }
+}
+
 type Send<T> = (board: ViewMessages, content: T, temporaryKey: string) => void;
 
 export interface BoardConfig {
@@ -517,8 +523,8 @@ export class ViewMessages extends Panel {
     openCard(object, this.getItem(), this.getHistory());
   }
 
-  /** How to come back to this conversation. */
-  private getHistory() {
+  /** Every conversation is a screen of its own. */
+  override getHistory() {
     return { view: this.viewName, config: { id: false as const, viewConfig: this.viewConfig } };
   }
 

@@ -11,6 +11,12 @@ import { TextField } from '../toolkit/text-field.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { getHue, getShade, mixHue, type Rgb, readColor, writeColor } from './colors.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelSheetColorPicker: ViewSheetColorPicker;
+  }
+}
+
 export interface ColorSheetConfig {
   /** The colour that it begins with, "#ff8f61" or as a computed style. */
   color?: string;

@@ -36,6 +36,12 @@ import { CostScreen } from './cost-screen.ts';
 import { showFieldHelp } from './costs-hints.ts';
 import { showSplitPreview } from './split-preview.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemCostsFormInterval: ViewItemCostsFormInterval;
+  }
+}
+
 const MOST_PICTURES = 5;
 const YEARS_AHEAD = 10;
 

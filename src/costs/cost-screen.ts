@@ -1,12 +1,12 @@
 import type { Button } from '../base/button.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
-import { ItemRecordsScreen } from '../components/item-records-screen.ts';
+import { ItemScreen } from '../components/item-screen.ts';
 import { text } from '../core/texts.ts';
 import { BOOKING_COST, type CostData, MOVEMENT_COST } from '../model/cost.ts';
 import { createBarButton } from '../toolkit/bar-button.ts';
 
 /** The base of the screens about an item's costs. */
-export class CostScreen extends ItemRecordsScreen {
+export class CostScreen extends ItemScreen {
   override cls = 'kv-kind-costs';
 
   protected createAddButton(): Button {

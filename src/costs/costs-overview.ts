@@ -39,6 +39,13 @@ import {
   type Period,
 } from './overview-rows.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemCosts: ViewItemCosts;
+    panelItemCostsSub: ViewItemCosts;
+  }
+}
+
 class CostsModel extends DataRecord<OverviewRow> {}
 
 class Costs extends Store<CostsModel> {

@@ -16,6 +16,12 @@ import { List } from '../toolkit/list.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelOfflineItems: ViewOfflineItems;
+  }
+}
+
 /** The costs that wait for a connection, and a button that sends them at once. */
 export class ViewOfflineItems extends Panel {
   override cls = 'kv-kind-costs';

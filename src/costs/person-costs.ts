@@ -20,6 +20,12 @@ import { drawCostRow } from './cost-row.ts';
 import { CostScreen } from './cost-screen.ts';
 import { CostsDetails } from './costs-details.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemCostsDetails: ViewItemCostsDetails;
+  }
+}
+
 const PAGE_SIZE = 25;
 
 /** What an item's costs mean for one member: each entry, and how much of which kind. */

@@ -26,6 +26,12 @@ import { createModuleRow, itemModules, openPage } from './module-row.ts';
 import { getChangedFiles } from './save-item.ts';
 import { getWishFieldSet } from './wish-settings.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemForm: FormItem;
+  }
+}
+
 /** An item's settings, one row for each group of them. What is changed is changed in a copy until it is saved. */
 export class FormItem extends Panel {
   override cls = 'itemSettingsPage';

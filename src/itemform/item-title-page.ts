@@ -9,6 +9,12 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { createInfoField, createNameField, createPictureField } from './item-fields.ts';
 import { ItemSettingsPage } from './pages/settings-page.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemFormTitle: ViewItemFormTitle;
+  }
+}
+
 /** What an item is called, what it looks like, and what kind of thing it is. */
 export class ViewItemFormTitle extends ItemSettingsPage {
   protected override readonly page = 'itemFormTitle';

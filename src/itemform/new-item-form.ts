@@ -21,6 +21,12 @@ import { createPreset, type Preset, type PresetRequest } from './item-presets.ts
 import { getCostsPerDistance, getCostsPerHour } from './pages/price-fields.ts';
 import { getChangedFiles } from './save-item.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelNewItemForm1: ViewNewItemForm1;
+  }
+}
+
 export interface NewItemConfig extends ItemFormConfig {
   preDefined: PresetRequest;
   /** Somebody was told what others will miss. */

@@ -16,6 +16,12 @@ import { createModuleRow, itemModules } from './module-row.ts';
 import type { NewItemConfig } from './new-item-form.ts';
 import { getChangedFiles } from './save-item.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelNewItemForm2: ViewNewItemForm2;
+  }
+}
+
 /** Keys of the hints about the rows. */
 const HINTS = [
   ['itemFormBookings', 'item.button.booking', 'bookings'],

@@ -10,6 +10,13 @@ import { Sheet } from '../toolkit/sheet.ts';
 import { type Title, Toolbar } from '../toolkit/title-toolbar.ts';
 import { CheckListEditor, type CheckListViewConfig } from './check-list-editor.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelSheetCheckList: CheckListSheet;
+    panelPopupCheckList: CheckListPopUp;
+  }
+}
+
 // biome-ignore lint/suspicious/noExplicitAny: what classes are mixed into has to be written like this
 type ScreenBase = new (...args: any[]) => PanelLifecycle;
 

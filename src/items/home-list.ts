@@ -24,6 +24,12 @@ import { deleteItem } from './item-operations.ts';
 import { getMessage } from './preview-line.ts';
 import { canCreateItems } from './rights.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItems: PanelItems;
+  }
+}
+
 const ROWS_PER_PAGE = 25;
 /** A reminder of unclosed bookings comes at most every five minutes. */
 const REMINDER_PAUSE = 300_000;

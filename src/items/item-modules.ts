@@ -1,5 +1,5 @@
 import { isRegistered } from '../base/registry.ts';
-import { hasView } from '../base/views.ts';
+import { hasView, type ViewName } from '../base/views.ts';
 import type { Item } from '../model/item.ts';
 
 export interface ItemModule {
@@ -10,7 +10,7 @@ export interface ItemModule {
   /** Records have a colour. */
   color?: string;
   /** The screen that it opens; the chat has a controller. */
-  view?: string;
+  view?: ViewName;
   /** The hint about it: its key, and the key of its text. */
   hint: { key: string; version?: string; msg: string };
   isUsed?: (isOn: (setting: string) => boolean) => boolean;

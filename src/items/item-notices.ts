@@ -1,6 +1,7 @@
 import './item-notices.css';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
+import { ItemScreen } from '../components/item-screen.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
@@ -9,7 +10,12 @@ import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { OptionRow } from '../toolkit/option-row.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-import { ItemScreen } from './item-screen.ts';
+
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemSettings: ViewItemSettings;
+  }
+}
 
 type Notice = 'emailNotification' | 'pushNotification';
 

@@ -8,7 +8,7 @@ import { Container } from '../base/container.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { openView, openViewByName, registerView } from '../base/views.ts';
 import { createAbuseLink } from '../components/abuse-link.ts';
 import { ItemIcon } from '../components/item-icon.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
@@ -24,16 +24,22 @@ import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { getItemChat, getOwnerChat } from './conversations.ts';
 import type { ItemModule } from './item-modules.ts';
-import { ItemScreen } from './item-screen.ts';
 import { countColumns, createModuleGrid, createModuleIcon } from './module-grid.ts';
 import { getPanelContent, type PanelContent, type PanelPart } from './panel-content.ts';
 import { showInvitationHints, showMemberHints } from './panel-hints.ts';
+import { RemovableItemScreen } from './removable-item-screen.ts';
+
+declare module '../base/views.ts' {
+  interface Views {
+    panelItem: PanelItem;
+  }
+}
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 
 /** An item's main panel: its picture, whether it is free, and the way to everything that belongs to it. */
-export class PanelItem extends ItemScreen {
+export class PanelItem extends RemovableItemScreen {
   override cls = 'panelItem';
   override scroll = 'vertical' as const;
   private bar!: Toolbar;
@@ -53,7 +59,9 @@ export class PanelItem extends ItemScreen {
     this.settings = createBarButton('buttonSettings.png', text('app.demo.viewItemForm.title'), () =>
       this.onItemSettingsAction(),
     );
-    this.info = createBarButton('info.png', text('item.button.info'), () => this.openView('panelItemPreview'));
+    this.info = createBarButton('info.png', text('item.button.info'), () =>
+      openView('panelItemPreview', { itemObject: this.getItem() }),
+    );
     this.bar = Toolbar.create({
       left: [createBackButton(() => this.onBackAction())],
       right: [this.settings, this.info],
@@ -218,7 +226,7 @@ export class PanelItem extends ItemScreen {
 
   private openModule({ name, view }: ItemModule): void {
     if (name === 'chat') this.showChat(getItemChat(this.getItem()));
-    else if (view) this.openView(view);
+    else if (view) openView(view, { itemObject: this.getItem() });
   }
 
   private onSendMessage(): void {
@@ -237,7 +245,7 @@ export class PanelItem extends ItemScreen {
       item: this.getItem(),
       admin: true,
       autoAdd: true,
-      history: { view: 'panelItem', ...this.getHistory() },
+      history: this.getHistory(),
     });
   }
 
@@ -246,7 +254,7 @@ export class PanelItem extends ItemScreen {
   }
 
   private contactUs(): void {
-    this.openView('panelFeedback', {
+    openViewByName('panelFeedback', {
       info: textMarkup('item.approval.done.contact.info', [App.config.uid]),
       type: 'Item Approval',
       additionaParams: { itemCode: this.getItem().itemCode },

@@ -4,7 +4,7 @@ import { sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { markup } from '../base/markup.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
-import { hasView, registerView } from '../base/views.ts';
+import { hasView, openView, openViewByName, registerView } from '../base/views.ts';
 import { ItemPreview } from '../components/item-preview/item-preview.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
@@ -19,8 +19,14 @@ import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-import { ItemScreen } from './item-screen.ts';
+import { RemovableItemScreen } from './removable-item-screen.ts';
 import { canRemoveItem, isMember } from './rights.ts';
+
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemPreview: PanelItemPreview;
+  }
+}
 
 /** The account of visitors: for them there are no profiles. */
 const PREVIEW_USER_CODE = 347;
@@ -28,7 +34,7 @@ const APPROVED = 1;
 const UNAPPROVED = [0, 2];
 
 /** An item as others see it, and what a member can do with it as a whole. */
-export class PanelItemPreview extends ItemScreen {
+export class PanelItemPreview extends RemovableItemScreen {
   override cls = 'panelItemPreView';
   override scroll = 'vertical' as const;
   override listHighLightEvent = 'show' as const;
@@ -79,8 +85,8 @@ export class PanelItemPreview extends ItemScreen {
   private getProfileOpener(): (() => void) | undefined {
     const { itemCode, userCode } = this.getItem();
     const isHidden = sameCode(App.config.myUserCode, PREVIEW_USER_CODE) || sameCode(itemCode, SAMPLE_ITEM_CODE);
-    if (isHidden || !hasView('panelSearchUserProfile')) return undefined;
-    return () => this.openView('panelSearchUserProfile', { userObject: userCode }, { showRendered: false });
+    if (isHidden || userCode === undefined || !hasView('panelSearchUserProfile')) return undefined;
+    return () => openView('panelSearchUserProfile', { userObject: userCode }, { showRendered: false });
   }
 
   /** For those who administer the service: what the list tells that the screen was opened from. */
@@ -169,14 +175,14 @@ export class PanelItemPreview extends ItemScreen {
   private showActivity(): void {
     const item = this.getItem();
     const viewConfig = { users: JSON.stringify(item.getUserCodes()), itemCode: item.itemCode };
-    this.openView('panelUserActivity', viewConfig, { showRendered: false });
+    openViewByName('panelUserActivity', viewConfig, { showRendered: false });
   }
 
   private showApproval(): void {
     const item = this.getItem();
     const { name, info, itemCode: code } = item;
     const listItems = [{ name, info, code, picture: item.getPicture() }];
-    this.openView('panelItemApproval', { itemObject: item, listItems, approvalType: 'approveItem' });
+    openViewByName('panelItemApproval', { itemObject: item, listItems, approvalType: 'approveItem' });
   }
 }
 

@@ -30,6 +30,13 @@ import {
 import { MovementScreen, writeDistance, writeKind } from './movement-screen.ts';
 import { PositionBlock } from './position-block.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemPosition: PanelItemPosition;
+    panelItemPositionSub: PanelItemPosition;
+  }
+}
+
 /** Where an item is, and how far each member went with it: now, or in a closed period. */
 export class PanelItemPosition extends MovementScreen {
   override layout = 'fit' as const;

@@ -18,6 +18,12 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { MovementScreen, writeDistance, writeKind } from './movement-screen.ts';
 import { MovementDetails } from './movements-details.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemMovementDetails: ViewItemMovementDetails;
+  }
+}
+
 const PAGE_SIZE = 25;
 
 /** The trips of one member in a balance period, and those that he shares. */

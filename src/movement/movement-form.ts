@@ -29,6 +29,12 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { createEntry, isLocked, readCounter } from './movement-entry.ts';
 import { MovementScreen, writeKind } from './movement-screen.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemMovementForm: ViewItemMovementForm;
+  }
+}
+
 const LONGEST_INFO = 256;
 
 /** Where somebody enters how far he went with an item, or how long its motor ran. Entries of others can only be read. */

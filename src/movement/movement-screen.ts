@@ -1,11 +1,11 @@
 import { dispatch, lookup } from '../base/registry.ts';
-import { ItemRecordsScreen } from '../components/item-records-screen.ts';
+import { ItemScreen } from '../components/item-screen.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 
 /** The base of the screens about where an item is and how far it went. */
-export class MovementScreen extends ItemRecordsScreen {
+export class MovementScreen extends ItemScreen {
   override cls = 'kv-kind-location';
 
   protected addMovement(): void {

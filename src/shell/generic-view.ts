@@ -9,6 +9,13 @@ import { Panel } from '../toolkit/panel.ts';
 import { Sheet } from '../toolkit/sheet.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelSheetGeneric: GenericSheet;
+    panelViewGeneric: GenericWindow;
+  }
+}
+
 export interface GenericViewOptions extends ViewConfig {
   title?: string;
   items?: Component[];

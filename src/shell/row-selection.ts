@@ -4,6 +4,12 @@ import { registerView } from '../base/views.ts';
 import type { SearchFieldConfig } from '../toolkit/list-search.ts';
 import { type SelectionOptions, type SelectionRecord, type SelectionRow, SelectionSheet } from './selection-sheet.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelSheetSelection: ViewSheetSelection;
+  }
+}
+
 type RowInput = Record<string, unknown>;
 
 export interface RowSelectionOptions extends SelectionOptions {

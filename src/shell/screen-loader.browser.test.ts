@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake, registerFakeView } from '../base/registry-fake.ts';
 import { until } from '../base/until.ts';
-import { registerView, registerViewLoader, type ScreenClass } from '../base/views.ts';
+import { registerViewLoader, type ScreenClass } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import type { MessageButton } from '../core/instruction-message.ts';
 import { AppRes } from '../core/texts.ts';
@@ -22,7 +22,7 @@ function createLate(name = `panelLate${++count}`) {
     () =>
       new Promise<void>((resolve, reject) => {
         steps.come = () => {
-          registerView(name, class extends Panel {});
+          registerFakeView(name, class extends Panel {});
           resolve();
         };
         steps.fail = () => reject(new TypeError('no network'));

@@ -6,6 +6,12 @@ import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import { type SelectionOptions, type SelectionRecord, type SelectionRow, SelectionSheet } from './selection-sheet.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelSheetUserSelection: ViewSheetUserSelection;
+  }
+}
+
 export interface UserSelectionOptions extends SelectionOptions {
   itemObject?: Item;
   selectedItem?: Code | Code[];

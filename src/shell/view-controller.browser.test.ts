@@ -5,11 +5,12 @@ import '../net/tree.ts';
 import './instruction-queue.ts';
 import './menu-toolbar.ts';
 import type { Anim } from '../base/animation.ts';
-import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
+import type { PanelLifecycle, ViewConfig } from '../base/panel-lifecycle.ts';
 import { lookup, register } from '../base/registry.ts';
+import { registerFakeView } from '../base/registry-fake.ts';
 import { swipe } from '../base/test-finger.ts';
 import { until } from '../base/until.ts';
-import { registerView } from '../base/views.ts';
+import { openViewByName } from '../base/views.ts';
 import { App, page } from '../core/app.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Sheet } from '../toolkit/sheet.ts';
@@ -59,13 +60,13 @@ class PopUp extends Screen {
   static override popUp = { type: 'simple' } as const;
 }
 
-for (const name of ['panelA', 'panelB', 'panelProfile']) registerView(name, class extends Screen {});
-registerView('panelItems', Home);
-registerView('panelBroken', BrokenScreen);
-registerView('panelPopUp', PopUp);
-registerView('panelSheet', class extends Sheet {});
-registerView('panelOtherSheet', class extends Sheet {});
-registerView('panelBrokenSheet', BrokenSheet);
+for (const name of ['panelA', 'panelB', 'panelProfile']) registerFakeView(name, class extends Screen {});
+registerFakeView('panelItems', Home);
+registerFakeView('panelBroken', BrokenScreen);
+registerFakeView('panelPopUp', PopUp);
+registerFakeView('panelSheet', class extends Sheet {});
+registerFakeView('panelOtherSheet', class extends Sheet {});
+registerFakeView('panelBrokenSheet', BrokenSheet);
 
 let viewport: Viewport;
 let views: ViewController;
@@ -132,6 +133,22 @@ describe('a screen', () => {
     getShown()?.onBackAction();
     await until(() => expect(log.at(-1)).toBe('panelB destroyed'));
     expect([getShown()?.viewName, getShown()?.isDestroyed]).toEqual(['panelA', false]);
+  });
+
+  it('leads back to the one that it was opened from, as that was left; a sheet leaves nothing to go back to', async () => {
+    const viewConfig: ViewConfig = { activeElement: { activeId: 5 } };
+    openViewByName('panelA', viewConfig, { anim: slide, history: false });
+    await activated('panelA');
+    expect(StoreViewHistory.hasBack()).toBe(false);
+    openViewByName('panelSheet');
+    await until(() => expect(views.getActiveParams()?.view).toBe('panelSheet'));
+    expect([views.onExternalBackAction(), StoreViewHistory.hasBack()]).toEqual([undefined, false]);
+    viewConfig.seen = true;
+    openViewByName('panelB', {}, { anim: slide });
+    await activated('panelB');
+    getShown()?.onBackAction();
+    await sees('panelA');
+    expect(getShown()?.viewConfig).toBe(viewConfig);
   });
 
   it('opened while the details close stays open', async () => {

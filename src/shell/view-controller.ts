@@ -66,10 +66,11 @@ export class ViewController extends Observable<ViewControllerEvents> {
       if (this.showPopUpView(request)) this.activePopUp = request;
       return;
     }
-    if (!(view.prototype instanceof BaseSheet)) this.endTransitions();
+    const isSheet = view.prototype instanceof BaseSheet;
+    if (!isSheet) this.endTransitions();
     const { wait } = request;
     if (wait) dispatch({ controller: 'controllerApp', action: 'showWait', wait });
-    const entry = this.pushHistory(request.history);
+    const entry = this.pushHistory(request.history, isSheet);
     try {
       const screen = this.getView(request, view);
       this.initView(request);
@@ -92,8 +93,10 @@ export class ViewController extends Observable<ViewControllerEvents> {
     lookup('viewport').endTransitions();
   }
 
-  /** An entry that shows a screen without naming one means the screen that is left. */
-  private pushHistory(history?: HistoryEntry): HistoryEntry | undefined {
+  /** An entry that shows a screen without naming one means the screen that is left. Below a sheet it stays. */
+  private pushHistory(asked: ViewRequest['history'], isSheet: boolean): HistoryEntry | undefined {
+    const history: HistoryEntry | false | undefined =
+      asked === true ? !isSheet && lookup('viewport').getActiveView()?.getHistory() : asked;
     if (!history) return undefined;
     const showsView = !history.fn && (history.action ?? 'showView') === 'showView';
     const shown = showsView ? lookup('viewport').getActiveView()?.viewName : undefined;

@@ -21,8 +21,8 @@ export interface ViewRequest {
   /** Handed to the screen on every show. */
   data?: unknown;
   anim?: Anim | false;
-  /** How to come back; without a `view` it is the screen shown now. */
-  history?: HistoryEntry;
+  /** How to come back; without a `view`, or with just `true`, it is the screen shown now. */
+  history?: HistoryEntry | boolean;
   /** The screen is made anew when it is shown already. */
   force?: boolean;
   /** false: the content comes when the screen has arrived. */

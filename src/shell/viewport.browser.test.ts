@@ -8,8 +8,8 @@ import './view-controller.ts';
 import './view-history.ts';
 import { page as browserPage } from 'vitest/browser';
 import { lookup, register } from '../base/registry.ts';
+import { registerFakeView } from '../base/registry-fake.ts';
 import { until } from '../base/until.ts';
-import { registerView } from '../base/views.ts';
 import { App, page } from '../core/app.ts';
 import { device, useDevice } from '../core/device/device.ts';
 import { FakeDevice } from '../core/device/fake-device.ts';
@@ -21,7 +21,8 @@ class TopLevel extends Panel {
   override hasMenuToolbar = true;
 }
 
-for (const name of ['panelItems', 'panelMessagesList', 'panelProfile']) registerView(name, class extends TopLevel {});
+for (const name of ['panelItems', 'panelMessagesList', 'panelProfile'])
+  registerFakeView(name, class extends TopLevel {});
 
 let viewport: Viewport;
 

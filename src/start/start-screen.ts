@@ -15,6 +15,12 @@ import { Panel } from '../toolkit/panel.ts';
 import { ProgressLoader } from '../toolkit/progress-loader.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelInit: ViewInit;
+  }
+}
+
 /** Why the client can't go on, and the one thing to do about it. */
 export interface StartNotice {
   title: string;

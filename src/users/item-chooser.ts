@@ -6,6 +6,12 @@ import type { User } from '../model/user.ts';
 import { ChooserSheet } from './chooser-sheet.ts';
 import type { PersonInput } from './person-list.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelItemList: ViewItemList;
+  }
+}
+
 /** Chooses which of the user's items somebody is invited to. */
 export class ViewItemList extends ChooserSheet {
   declare viewConfig: ViewConfig & { userObject: User };

@@ -16,10 +16,16 @@ import type { Params } from '../net/request.ts';
 import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-import { showDirectChat, showProfile, type WayBack } from './open-person.ts';
+import { showDirectChat, showProfile } from './open-person.ts';
 import { describeGroup, isMe, isTenantAdmin } from './people.ts';
 import { type PersonInput, PersonList, type PersonRecord } from './person-list.ts';
 import type { UserChooserConfig } from './user-chooser.ts';
+
+declare module '../base/views.ts' {
+  interface Views {
+    panelViewServerUserInvite: ViewItemUsers;
+  }
+}
 
 interface ItemUsersConfig extends ViewConfig {
   itemObject: Item;
@@ -172,10 +178,6 @@ export class ViewItemUsers extends Panel {
       action: 'showOptionSheet',
       config: { elements, cancel: true, title: person.name },
     });
-  }
-
-  private getHistory(): WayBack {
-    return { config: { viewConfig: this.viewConfig } };
   }
 
   // ------------------------------------------------------------------------------------------- what can be done

@@ -17,6 +17,13 @@ import type { Chosen } from './chosen-rows.ts';
 import { describeGroup, isTenantAdmin, listKnownPeople } from './people.ts';
 import type { PersonInput } from './person-list.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelSheetServerUser: ViewSheetServerUser;
+    panelPopupServerUser: ViewSheetServerUser;
+  }
+}
+
 export interface UserChooserConfig extends ViewConfig {
   /** One person is picked, and the chooser closes. */
   onSelectUser?: (person: { userCode: string; name: string; picture: string }) => void;

@@ -21,9 +21,15 @@ import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-import { showDirectChat, type WayBack } from './open-person.ts';
+import { showDirectChat } from './open-person.ts';
 import { isMe, isServiceUser } from './people.ts';
 import { type PersonInput, PersonList } from './person-list.ts';
+
+declare module '../base/views.ts' {
+  interface Views {
+    panelSearchUserProfile: ViewSearchUserProfile;
+  }
+}
 
 interface ProfileConfig extends ViewConfig {
   /** The person's code; the person when the service has answered. */
@@ -170,10 +176,6 @@ export class ViewSearchUserProfile extends Panel {
   private onInviteAction(userObject: User): void {
     const config = { viewConfig: { userObject } };
     dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelItemList', config });
-  }
-
-  private getHistory(): WayBack {
-    return { config: { viewConfig: this.viewConfig } };
   }
 
   private openView(view: string, viewConfig: ViewConfig): void {

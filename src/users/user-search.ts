@@ -11,6 +11,12 @@ import { showProfile } from './open-person.ts';
 import { listKnownPeople } from './people.ts';
 import { PersonList } from './person-list.ts';
 
+declare module '../base/views.ts' {
+  interface Views {
+    panelViewServerUser: ViewServerUser;
+  }
+}
+
 interface SearchConfig extends ViewConfig {
   /** The second line of a person. */
   getListInfo?: (screen: unknown, user: User) => string;

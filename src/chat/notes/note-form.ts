@@ -20,6 +20,12 @@ import { TextAreaField } from '../../toolkit/text-area.ts';
 import { TextField } from '../../toolkit/text-field.ts';
 import { Toolbar } from '../../toolkit/title-toolbar.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelItemNoteForm: ViewItemNoteForm;
+  }
+}
+
 const LONGEST_TITLE = 40;
 const LONGEST_INFO = 512;
 

@@ -13,6 +13,12 @@ import { createBarButton } from '../../toolkit/bar-button.ts';
 import { Toolbar } from '../../toolkit/title-toolbar.ts';
 import { ViewMessages } from '../message-board.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    viewItemNotesDetails: NoteThread;
+  }
+}
+
 /** The screen of a conversation, as far as a note's comments need it. */
 interface Board extends PanelLifecycle {
   addNewMessages(messages: readonly MessageData[]): void;

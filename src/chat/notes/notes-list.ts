@@ -18,6 +18,12 @@ import { Panel } from '../../toolkit/panel.ts';
 import { Toolbar } from '../../toolkit/title-toolbar.ts';
 import { Notes } from './notes-store.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelItemNotes: ViewItemNotes;
+  }
+}
+
 /** What members have written down about an item, and the last word on each. */
 export class ViewItemNotes extends Panel {
   override cls = 'kv-kind-notes';
@@ -112,10 +118,6 @@ export class ViewItemNotes extends Panel {
     if (!item.changeable()) return;
     lookup('StoreViewHistory').add(this.getHistory());
     dispatch({ controller: 'controllerNotes', action: 'newForm', item });
-  }
-
-  private getHistory() {
-    return { view: 'panelItemNotes', config: { viewConfig: this.viewConfig } };
   }
 }
 

@@ -10,6 +10,13 @@ import { Toolbar } from '../../toolkit/title-toolbar.ts';
 import type { Category } from './categories.ts';
 import { CategoryChooser } from './category-chooser.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelSheetCategorySelection: CategorySheet;
+    panelViewCategorySelection: CategoryWindow;
+  }
+}
+
 export interface CategorySelectionOptions extends ViewConfig {
   /** With `callOnCancel` it also hears, without a category, that none was chosen. */
   callback?: (category?: Category) => void;

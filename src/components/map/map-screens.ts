@@ -6,6 +6,13 @@ import { Panel } from '../../toolkit/panel.ts';
 import { Sheet } from '../../toolkit/sheet.ts';
 import { type MapViewConfig, type PlaceMarkers, PlacesMap } from './places-map.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelSheetMap: MapSheet;
+    panelPopupMap: MapPopUp;
+  }
+}
+
 // biome-ignore lint/suspicious/noExplicitAny: what classes are mixed into has to be written like this
 type ScreenBase = new (...args: any[]) => PanelLifecycle;
 

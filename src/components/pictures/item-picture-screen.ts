@@ -15,6 +15,12 @@ import { Toolbar } from '../../toolkit/title-toolbar.ts';
 import { ItemPictureCard } from './item-picture-card.ts';
 import { turnByWheel } from './turn-by-wheel.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelPicture: ViewPicture;
+  }
+}
+
 /** An item's pictures are known by these numbers. */
 const PLACES = [1, 2, 3, 4, 5];
 

@@ -12,6 +12,12 @@ import { sendEventTracking } from '../../core/usage.ts';
 import type { ImageClass } from '../../model/image.ts';
 import { Panel } from '../../toolkit/panel.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelPhoto: ViewPhoto;
+  }
+}
+
 /** Of the size that fits the page. */
 const LARGEST = 3;
 const ZOOM_IN = 1.2;

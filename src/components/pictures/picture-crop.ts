@@ -12,6 +12,12 @@ import { Slider } from '../../toolkit/slider.ts';
 import { Toolbar } from '../../toolkit/title-toolbar.ts';
 import { CropArea } from './crop-area.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelPictureCrop: ViewPictureCrop;
+  }
+}
+
 export interface CropConfig {
   /** Gets the crop that the user chooses. */
   picture: ImageClass;

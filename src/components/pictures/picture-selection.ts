@@ -11,6 +11,12 @@ import { Toolbar } from '../../toolkit/title-toolbar.ts';
 import { PicCarousel } from './picture-carousel.ts';
 import { MOST_PICTURES, type PictureEntry } from './picture-entry.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelSheetPictureSelection: ViewSheetPictureSelection;
+  }
+}
+
 export interface SelectionConfig {
   /** The form's own list: what the user does changes it. */
   pictures: PictureEntry[];

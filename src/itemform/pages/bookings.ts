@@ -14,6 +14,12 @@ import { type OptionRow, TextFieldOption } from '../../toolkit/option-row.ts';
 import { PageHeader } from './page-header.ts';
 import { ItemSettingsPage } from './settings-page.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelItemFormBookings: ViewItemFormBookings;
+  }
+}
+
 /** Whether and how an item can be booked, and what has to be done at the end of a booking. */
 export class ViewItemFormBookings extends ItemSettingsPage {
   override cls = 'itemSettingsPage kv-kind-booking';

@@ -16,6 +16,12 @@ import {
 } from './price-fields.ts';
 import { ItemSettingsPage } from './settings-page.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelItemFormCosts: ViewItemFormCosts;
+  }
+}
+
 /** Groups that only share expenses have neither trips nor bookings. */
 const EXPENSES_ONLY = 8;
 

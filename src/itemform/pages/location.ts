@@ -10,6 +10,12 @@ import { PageHeader } from './page-header.ts';
 import { createNumberField } from './price-fields.ts';
 import { ItemSettingsPage } from './settings-page.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelItemFormLocation: ViewItemFormLocation;
+  }
+}
+
 const KILOMETRES = 0;
 const MILES = 1;
 

@@ -3,6 +3,12 @@ import { text } from '../../core/texts.ts';
 import { FieldSet } from '../../toolkit/field-set.ts';
 import { ItemSettingsPage } from './settings-page.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelItemFormLocked: ViewItemFormLocked;
+  }
+}
+
 /** Locks an item, so that only its administrators can use it. */
 export class ViewItemFormLocked extends ItemSettingsPage {
   protected override readonly page = 'itemFormLocked';

@@ -4,6 +4,12 @@ import { FieldSet } from '../../toolkit/field-set.ts';
 import { PageHeader } from './page-header.ts';
 import { ItemSettingsPage } from './settings-page.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelItemFormNotes: ViewItemFormNotes;
+  }
+}
+
 /** Whether an item has notes, and who may write them. */
 export class ViewItemFormNotes extends ItemSettingsPage {
   override cls = 'itemSettingsPage kv-kind-notes';

@@ -7,6 +7,12 @@ import { FieldSet } from '../../toolkit/field-set.ts';
 import { TextField } from '../../toolkit/text-field.ts';
 import { ItemSettingsPage } from './settings-page.ts';
 
+declare module '../../base/views.ts' {
+  interface Views {
+    panelItemFormPublic: ViewItemFormPublic;
+  }
+}
+
 const TAGS = ['tag1', 'tag2', 'tag3', 'tag4', 'tag5'] as const;
 const LONGEST_TAG = 45;
 
