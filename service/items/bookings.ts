@@ -19,6 +19,8 @@ const BLOCKED = 1;
 const DAY = 24 * 60 * 60;
 /** A day may have 25 hours. */
 const HOUR = 60 * 60;
+/** How far back something can still be entered: each day of a series counts, and all of them with every change. */
+const LONGEST_AGO = 366 * DAY;
 /** How long a booking may be to repeat after a day or a week. */
 const LONGEST: Record<number, number> = { 0: Number.POSITIVE_INFINITY, 11: DAY + HOUR, 12: 7 * DAY + HOUR };
 
@@ -61,7 +63,7 @@ export function changeBooking(
   const booking = getBooking(db, membership, shareCode);
   if (booking.userCode !== membership.member.userCode) throw new Refused();
   refuseBegun(booking, membership);
-  const period = readPeriod(membership, form, clock);
+  const period = readPeriod(membership, form, clock, booking);
   const sharing = readSharing(db, membership, form, booking);
   // A booking that is moved ahead again is open again.
   const closeTime = period.toDate > seconds() ? null : booking.closeTime;
@@ -201,12 +203,13 @@ function refuseConflict(db: Database, booking: Parameters<typeof findConflict>[1
   if (shareCode !== undefined) throw new Refused({ conflicts: { shareCode } });
 }
 
-function readPeriod({ settings, isAdmin }: Membership, form: BookingForm, clock: LocalClock) {
+function readPeriod({ settings, isAdmin }: Membership, form: BookingForm, clock: LocalClock, before?: BookingRow) {
   const fromDate = readLocalTime(form.fromDate, clock);
   const toDate = readLocalTime(form.toDate, clock);
   const interval = readChoice(form.interval ?? 0, [0, 11, 12]);
   if (fromDate === undefined || toDate === undefined || toDate <= fromDate) throw new Refused();
   if (toDate - fromDate > LONGEST[interval]!) throw new Refused();
+  if (fromDate < Math.min(seconds() - LONGEST_AGO, before?.fromDate ?? fromDate + 1)) throw new Refused();
   if (interval > 0 && !isAdmin && !settings.hasBookingsRepeat) throw new Refused();
   const end = interval > 0 ? readLocalTime(form.interval_end, clock) : undefined;
   if (end !== undefined && end <= fromDate) throw new Refused();

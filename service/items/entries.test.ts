@@ -62,6 +62,18 @@ test('costs that waited for a connection are entered one by one, those of one pa
   expect(db.all('SELECT * FROM costs')).toHaveLength(2);
 });
 
+test('nobody waits for the many entries of another', async () => {
+  const { anna, mia, itemCode } = await gather();
+  const many = (entry: object) =>
+    JSON.stringify(Array.from({ length: 60 }, () => ({ ...cost('insert', itemCode), ...entry })));
+  const refused = await anna.ask('itemCostsData', { action: 'batch', list: many({}) });
+  expect(refused.success, 'all or none').toBe(false);
+  const batch = anna.ask('itemCostsData', { action: 'batch', list: many({ offlineId: 1 }) });
+  const first = await Promise.race([batch.then(() => 'batch'), mia.send('bin/alive').then(() => 'other')]);
+  expect(first).toBe('other');
+  expect((await batch).successList).toHaveLength(60);
+});
+
 test('a receipt is there as long as its cost', async () => {
   const { anna, mia, itemCode } = await gather();
   const file = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } })
@@ -117,6 +129,17 @@ test('a booking gives way to none, and tells which one is there', async () => {
   expect(all.success, 'several are booked all or none').toBe(false);
   await mia.ask('treeData');
   expect(mia.tree.items.get(itemCode)!.shares).toHaveLength(2);
+});
+
+test('nothing is booked for years ago, yet what was booked then can still be changed', async () => {
+  const { anna, itemCode } = await gather();
+  const old = { interval: 11, fromDate: hoursFromNow(-24 * 400), toDate: hoursFromNow(-24 * 400 + 1) };
+  expect((await anna.ask('calendarData', booking('insert', itemCode, old))).success).toBe(false);
+  wait(-300);
+  await anna.ask('calendarData', booking('insert', itemCode, old));
+  vi.useRealTimers();
+  const changed = { ...old, shareCode: 1, info: 'Still mine' };
+  expect(await anna.ask('calendarData', booking('update', itemCode, changed))).toMatchObject({ success: true });
 });
 
 /** Daily from 24 to 26 hours from now. */

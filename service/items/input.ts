@@ -5,6 +5,13 @@ import { isHiddenAs } from './viewer.ts';
 
 /** What comes from a form, as the form lets it through. Anything else is refused. */
 
+/** So many entries are carried out as a whole: nobody else is answered meanwhile. */
+const MOST_AT_ONCE = 50;
+
+export function refuseTooMany(entries: readonly unknown[]): void {
+  if (entries.length > MOST_AT_ONCE) throw new Refused();
+}
+
 /** A name or a title: without one there is nothing to call the record by. */
 export function readTitle(value: unknown, longest: number): string {
   const title = readText(value, longest).trim();

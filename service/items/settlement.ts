@@ -1,6 +1,7 @@
 import type { WireCode as Code } from '../../src/core/protocol.ts';
 import type { BookedHours } from '../../src/model/booked-hours.ts';
 import { ItemStoreBooking } from '../../src/model/booking-store.ts';
+import { COST_BALANCE_RECORD } from '../../src/model/cost.ts';
 import type { CostPeriods } from '../../src/model/cost-periods.ts';
 import { ItemStoreCost } from '../../src/model/cost-store.ts';
 import { type CostsPerPerson, listAllCosts, sumCostsPerPerson } from '../../src/model/item-costs.ts';
@@ -43,7 +44,8 @@ export class Settlement {
   }
 
   getAllBookings() {
-    return this.shares.getAllBookings();
+    const resets = this.costs.store.items.filter(({ data }) => data.costType === COST_BALANCE_RECORD);
+    return this.shares.getSummedBookings(resets.map(({ data }) => Number(data.valuta)));
   }
 
   getAllMovements() {

@@ -9,7 +9,7 @@ import {
   hasBooking,
   removeBooking,
 } from '../items/bookings.ts';
-import { readNumber } from '../items/input.ts';
+import { readNumber, refuseTooMany } from '../items/input.ts';
 import { changeableItem, type Membership } from '../items/item.ts';
 import { readTimezone } from '../local-times.ts';
 import { userPath } from '../path.ts';
@@ -70,6 +70,7 @@ function eachBooking(
     (Array.isArray(forms) ? forms : []).map((form) => [itemCode, form]),
   );
   if (entries.length === 0) throw new Refused();
+  refuseTooMany(entries);
   return db.change(() =>
     entries.map(([itemCode, form], index) => write(changeableItem(db, Number(itemCode), user), { ...form }, index)),
   );

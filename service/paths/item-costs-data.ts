@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import type { CostAnswer, WireCode } from '../../src/core/protocol.ts';
 import { findAddition, rememberAddition } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
@@ -12,6 +13,7 @@ import {
   keepPictures,
   removeCost,
 } from '../items/costs.ts';
+import { refuseTooMany } from '../items/input.ts';
 import { changeableItem, type Membership } from '../items/item.ts';
 import { userPath } from '../path.ts';
 
@@ -34,12 +36,19 @@ async function batch(call: UserCall): Promise<CostAnswer> {
   const { params, service } = call;
   const list = params.json('list');
   const forms = (Array.isArray(list) ? list : []).filter((form) => typeof form === 'object' && form) as CostForm[];
-  const kept = await keepPictures(service.pictures, forms);
   const waiting = forms.filter(({ offlineId }) => offlineId !== undefined);
+  const others = forms.filter(({ offlineId }) => offlineId === undefined);
+  refuseTooMany(others);
+  const kept = await keepPictures(service.pictures, forms);
   service.db.change(() => {
-    for (const form of forms) if (!waiting.includes(form)) write(call, form, kept);
+    for (const form of others) write(call, form, kept);
   });
-  const done = waiting.filter((form) => isDone(() => write(call, form, kept)));
+  const done: CostForm[] = [];
+  for (const form of waiting) {
+    if (isDone(() => write(call, form, kept))) done.push(form);
+    // Somebody may have kept hundreds: others are answered in between.
+    await setImmediate();
+  }
   return { success: true, successList: done.map(({ offlineId }) => offlineId as WireCode) };
 }
 

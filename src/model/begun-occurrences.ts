@@ -1,6 +1,10 @@
+import { sortBy } from '../base/collection.ts';
 import type { BookedTime } from './booked-hours.ts';
-import type { ModelShares } from './booking.ts';
-import { type Occurrence, RepeatRule } from './repeat-rule.ts';
+import { BALANCE_RECORD, type ModelShares } from './booking.ts';
+import { RepeatRule, type Run } from './repeat-rule.ts';
+
+/** Among bookings that end together a balance record comes first, then blocked time. */
+export const ORDER = [{ property: 'toDate' }, { property: 'bookingType', direction: 'DESC' }] as const;
 
 /** Records for the later occurrences of a series that had begun at a time and weren't over, and for the next one. */
 export function getLatestOccurrences(series: ModelShares, time: number): ModelShares[] {
@@ -13,12 +17,12 @@ export function getLatestOccurrences(series: ModelShares, time: number): ModelSh
   return latest;
 }
 
-/** A record's own time (index 0), or that of an occurrence of its series. */
-type ListedTime = BookedTime & Occurrence;
+/** A record's own time (index 0), or those of several occurrences of its series. */
+type ListedTime = BookedTime & Run & { place: number };
 
 /**
  * All bookings of a store as they were loaded, with the occurrences that were over by then. There may be thousands of
- * those: their times are found when somebody asks for sums, their records when somebody wants to see them.
+ * those: they are counted for sums, and their records are made when somebody wants to see them.
  */
 export class AllBookings {
   private knownTimes?: readonly ListedTime[];
@@ -37,8 +41,20 @@ export class AllBookings {
   }
 
   get records(): readonly ModelShares[] {
-    this.knownRecords ??= this.times.map((time) => (time.index > 0 ? time.record.getOccurrence(time) : time.record));
+    this.knownRecords ??= this.recordsOf(this.times);
     return this.knownRecords;
+  }
+
+  /** The bookings behind some of the times, in store order. */
+  recordsOf(times: readonly BookedTime[]): ModelShares[] {
+    // Of those that end together the listed ones go first.
+    const inPlace = sortBy(times as readonly ListedTime[], [{ property: 'place' }]);
+    const records = inPlace.flatMap(({ record, index, count }) => {
+      if (index === 0) return record;
+      const rule = RepeatRule.of(record.data);
+      return Array.from({ length: count }, (_, place) => record.getOccurrence(rule.at(index + place)));
+    });
+    return sortBy(records, ORDER);
   }
 
   /** When a booking is over, or one of a series begins: from then on another load would give other bookings or sums. */
@@ -58,12 +74,30 @@ export class AllBookings {
     return next;
   }
 
-  private findTimes(): ListedTime[] {
-    const past = this.listed.flatMap((record) => (record.data.isGhost ? [] : getPastTimes(record, this.loadTime)));
-    const times = this.listed.map((record) => {
-      const { fromDate, toDate } = record.data;
-      return { record, index: 0, from: Number(fromDate), to: Number(toDate) };
+  /** For sums: the past times of a series stand as one booking, and as several when they are parted at some times. */
+  summedUp(parts: readonly number[]): ModelShares[] {
+    const past = this.countPast(parts).filter(({ record }) => record.data.costsPer > 0);
+    return [
+      ...this.listed,
+      ...past.map(({ record, index, to, length }) => record.getOccurrence({ index, from: to - length, to })),
+    ];
+  }
+
+  private countPast(parts: readonly number[]): (Run & { record: ModelShares })[] {
+    return this.listed.flatMap((record) => {
+      if (record.data.isGhost || !hasBegun(record, this.loadTime)) return [];
+      const runs = RepeatRule.of(record.data).countUntil(this.loadTime, parts);
+      return runs.map((run) => ({ ...run, record }));
     });
+  }
+
+  private findTimes(): ListedTime[] {
+    const times = this.listed.map((record, place) => {
+      const [from, to] = [Number(record.data.fromDate), Number(record.data.toDate)];
+      return { record, place, index: 0, from, to, count: 1, length: to - from };
+    });
+    const resets = times.filter(({ record }) => record.data.bookingType === BALANCE_RECORD).map(({ to }) => to);
+    const past = this.countPast(resets).map((run) => ({ ...run, place: times.length }));
     if (past.length === 0) return times;
     return [...times, ...past].sort(
       (first, second) => first.to - second.to || second.record.data.bookingType - first.record.data.bookingType,
@@ -73,15 +107,4 @@ export class AllBookings {
 
 function hasBegun(record: ModelShares, time: number): boolean {
   return record.isInterval() && Number(record.data.fromDate) <= time;
-}
-
-/** The times of a series' later occurrences that were over at a time. */
-function getPastTimes(record: ModelShares, time: number): ListedTime[] {
-  const past: ListedTime[] = [];
-  if (!hasBegun(record, time)) return past;
-  for (const { index, from, to } of RepeatRule.of(record.data).since(Number.NEGATIVE_INFINITY)) {
-    if (to >= time) break;
-    if (index > 0) past.push({ record, index, from, to });
-  }
-  return past;
 }

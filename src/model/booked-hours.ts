@@ -18,47 +18,55 @@ export interface BookedPeriod {
 
 export type BookedHours = BalanceObject<BookedPeriod, BookedMember>;
 
-/** A time that is booked, and the record that says by whom: the booking itself, or the series that it belongs to. */
+/**
+ * A time that is booked, and the record that says by whom: the booking itself, or a series of which several times stand
+ * here as one.
+ */
 export interface BookedTime extends Span {
   record: ModelShares;
+  /** What is booked, in milliseconds. */
+  length: number;
 }
 
 const HOUR = 3_600_000;
 
 /**
  * The hours that each member has booked, and what they cost, by balance period. Those who share a booking have equal
- * parts of it. Only what is over counts. `recordAt` answers the booking at a place of the list; the periods ask for
+ * parts of it. Only what is over counts. `recordsOf` answers the bookings behind some of the times; the periods ask for
  * theirs when somebody looks at them.
  */
-export function sumBookedHours(times: readonly BookedTime[], recordAt: (place: number) => ModelShares): BookedHours {
+export function sumBookedHours(
+  times: readonly BookedTime[],
+  recordsOf: (times: readonly BookedTime[]) => ModelShares[],
+): BookedHours {
   const sums: BookedHours = new BalanceObject<BookedPeriod, BookedMember>(
     { total: 0, totalCosts: 0, userDeleted: true, userInvited: false, sorter: 0 },
     { bookings: [], totalAllUsers: 0, totalAllUsersCosts: 0 },
   );
-  const places = new Map<BookedPeriod, number[]>();
+  const parts = new Map<BookedPeriod, BookedTime[]>();
   const time = now();
-  times.forEach((booked, place) => {
+  for (const booked of times) {
     const { bookingType } = booked.record.data;
-    if (bookingType === BLOCKED || Number.isNaN(booked.to)) return;
+    if (bookingType === BLOCKED || Number.isNaN(booked.to)) continue;
     const toDate = new Date(booked.to);
     const isOver = booked.to <= time;
     if (isOver && bookingType === BALANCE_RECORD) {
       sums.addPeriod(toDate);
-      return;
+      continue;
     }
     const period = sums.get(toDate);
-    const inPeriod = places.get(period);
-    if (inPeriod) inPeriod.push(place);
-    else places.set(period, [place]);
+    const inPeriod = parts.get(period);
+    if (inPeriod) inPeriod.push(booked);
+    else parts.set(period, [booked]);
     if (isOver) addHours(sums, booked, toDate);
-  });
-  for (const [period, list] of places) listOnDemand(period, () => list.map(recordAt));
+  }
+  for (const [period, list] of parts) listOnDemand(period, () => recordsOf(list));
   return sums.finalize();
 }
 
-function addHours(sums: BookedHours, { record, from, to }: BookedTime, toDate: Date): void {
+function addHours(sums: BookedHours, { record, length }: BookedTime, toDate: Date): void {
   const { costsPer, split = [] } = record.data;
-  const hours = (to - from) / HOUR;
+  const hours = length / HOUR;
   const period = sums.get(toDate);
   period.totalAllUsers += hours;
   period.totalAllUsersCosts += hours * costsPer;

@@ -116,6 +116,26 @@ describe('sums the booked hours', () => {
     expect(writeAll(later.getNewest().bookings)).toEqual(writeAll(bookings));
   });
 
+  test('counted for what costs follow from, also when the clock changes in the night', () => {
+    vi.stubEnv('TZ', 'Europe/Berlin');
+    const price = { costsPer: 1, split: [1], splitReceiver: [2], closeTime: june('01 00:00') };
+    const night = { ...booking(1, '', ''), ...price, interval: DAILY, timezone: 'Europe/Berlin' };
+    const data = [
+      { ...night, fromDate: '2023-09-01 23:00', toDate: '2023-09-02 05:00' },
+      { ...night, shareCode: 2, interval: WEEKLY, fromDate: '2023-10-01 02:30', toDate: '2023-10-01 12:00' },
+    ];
+    const store = new ItemStoreBooking({ data });
+    const reset = Date.parse('2024-03-31T00:00Z');
+    const sumUp = (records: readonly ModelShares[]): number[] => {
+      const sums = [0, 0];
+      for (const record of records) sums[Number(record.data.toDate) < reset ? 0 : 1]! += record.getDurationInHours();
+      return sums;
+    };
+    const summed = store.getSummedBookings([reset]);
+    expect(sumUp(summed)).toEqual(sumUp(store.items));
+    expect(summed.length).toBeLessThan(10);
+  });
+
   test('also of somebody whom nobody may know', () => {
     const hidden = booking(1, '14 08:00', '14 18:00', { userCode: 0, split: null, splitReceiver: null });
     expect(sums([hidden]).getNewest()).toMatchObject({ totalAllUsers: 10, users: {} });

@@ -1,15 +1,12 @@
 import { now } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { sortBy } from '../base/collection.ts';
-import { AllBookings, getLatestOccurrences } from './begun-occurrences.ts';
+import { AllBookings, getLatestOccurrences, ORDER } from './begun-occurrences.ts';
 import { type BookedHours, sumBookedHours } from './booked-hours.ts';
 import { BLOCKED, ModelShares } from './booking.ts';
 import { type Availability, findConflicts } from './booking-conflicts.ts';
 import { BookingTimeline, isOrdinary, type Placed } from './booking-timeline.ts';
 import { ItemStore, type ItemStoreConfig } from './item-store.ts';
-
-/** Among bookings that end together a balance record comes first, then blocked time. */
-const ORDER = [{ property: 'toDate' }, { property: 'bookingType', direction: 'DESC' }] as const;
 
 export type BookingFilter = (record: ModelShares) => boolean;
 
@@ -123,7 +120,7 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
 
   getBookingsPerPersonAsObject(): BookedHours {
     const { all } = this;
-    return sumBookedHours(all.times, (place) => all.records[place] as ModelShares);
+    return sumBookedHours(all.times, (times) => all.recordsOf(times));
   }
 
   /** Of a series it's the stored booking. */
@@ -138,6 +135,11 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
   /** Blocked times that aren't over. */
   getBlockedBookings(): ModelShares[] {
     return this.records.filter(({ data }) => data.bookingType === BLOCKED && Number(data.toDate) > now());
+  }
+
+  /** What costs are summed up from, without a record for each time of a series. It's parted where balance periods end. */
+  getSummedBookings(resets: readonly number[]): ModelShares[] {
+    return this.all.summedUp([...resets].sort((first, second) => first - second));
   }
 
   getAllBookings(withBlocked = false): ModelShares[] {

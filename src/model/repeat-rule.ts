@@ -4,6 +4,9 @@ import { clockOf, plainClock, type WallClock } from './wall-clock.ts';
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
+/** No clock changes and changes back within so short a time. */
+const STRETCH = 14 * DAY;
+
 /** How a booking repeats; any other value doesn't. */
 export const DAILY = 11;
 export const WEEKLY = 12;
@@ -17,6 +20,13 @@ export interface Span {
 /** One of the times that a series stands for; the first one, 0, is the booking itself. */
 export interface Occurrence extends Span {
   index: number;
+}
+
+/** Occurrences in a row, told by the first of them. */
+export interface Run extends Occurrence {
+  count: number;
+  /** What they last together. */
+  length: number;
 }
 
 export interface Repeated {
@@ -63,7 +73,7 @@ export class RepeatRule {
     );
   }
 
-  private at(index: number): Occurrence {
+  at(index: number): Occurrence {
     if (index === 0) return { index, ...this.first };
     const from = this.clock.instantOf(this.shown.from + index * this.step);
     const to = this.clock.instantOf(this.shown.to + index * this.step);
@@ -89,6 +99,56 @@ export class RepeatRule {
       found.push(occurrence);
     }
     return found;
+  }
+
+  /**
+   * The occurrences after the first one that end before a time, parted at some earlier ones. They are counted and not
+   * gone through: there may be any number of them.
+   */
+  countUntil(time: number, parts: readonly number[]): Run[] {
+    const runs: Run[] = [];
+    const count = this.countAll();
+    let first = 1;
+    for (const until of [...parts.filter((part) => part < time), time]) {
+      const end = Math.min(
+        count,
+        this.skipTo(first, until, this.shown.to, (index) => this.at(index).to),
+      );
+      if (end > first) runs.push({ ...this.at(first), count: end - first, length: this.lengthOf(first, end) });
+      first = Math.max(first, end);
+    }
+    return runs;
+  }
+
+  private countAll(): number {
+    if (this.until === Number.POSITIVE_INFINITY) return this.until;
+    return this.skipTo(1, this.until, this.shown.from, (index) => this.at(index).from);
+  }
+
+  /** The place, from `first` on, at which something that the clock first shows at `shown` isn't before a time. */
+  private skipTo(first: number, time: number, shown: number, timeAt: (index: number) => number): number {
+    let index = Math.max(first, Math.floor((this.clock.read(time) - shown) / this.step) - 1 || 0);
+    while (timeAt(index) < time) index++;
+    return index;
+  }
+
+  /** What the occurrences from one place up to another last: all the same, unless the clock changes meanwhile. */
+  private lengthOf(first: number, end: number): number {
+    const stretch = STRETCH / this.step;
+    let length = 0;
+    for (let start = first; start < end; start += stretch) {
+      const next = Math.min(end, start + stretch);
+      if (this.offsetAt(this.at(start).from - DAY) === this.offsetAt(this.at(next - 1).to + DAY)) {
+        length += (next - start) * (this.shown.to - this.shown.from);
+        continue;
+      }
+      for (let index = start; index < next; index++) length += this.at(index).to - this.at(index).from;
+    }
+    return length;
+  }
+
+  private offsetAt(time: number): number {
+    return this.clock.read(time) - time;
   }
 
   touches(span: Span): boolean {

@@ -164,12 +164,15 @@ function nameCost({ data }: CostsDetailsModel): string {
   return `${data.offlineId ? 'queued' : 'cost'} ${data.costsCode || data.costsIntervalCode}`;
 }
 
-/** Without sums that are 0. Sums of nothing begin when somebody asked for them first. */
+/**
+ * Without sums that are 0, and without the last digits, which follow the order of adding. Sums of nothing begin when
+ * somebody asked for them first.
+ */
 function comparable(periods: readonly ReadPeriod[]): unknown {
   const [first, ...others] = periods;
   const isEmpty = first?.entries.length === 0 && others.length === 0;
   const json = JSON.stringify(isEmpty ? { ...first, from: undefined } : periods, (_, part) =>
-    part === 0 ? undefined : part,
+    typeof part === 'number' ? Number(part.toFixed(9)) || undefined : part,
   );
   return JSON.parse(json);
 }
