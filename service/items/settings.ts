@@ -1,10 +1,6 @@
-import { ItemConfig, type ItemSettingName } from '../../src/model/item-config.ts';
+import { ItemConfig, type ItemSettings } from '../../src/model/item-config.ts';
 
-type ListSetting = 'valuePricePerReceiver' | 'itemTags' | 'itemLocation' | 'itemAdmins';
-
-/** An item's settings by name: switches and numbers, and a few lists. */
-export type ItemSettings = Record<Exclude<ItemSettingName, ListSetting>, number> &
-  Record<ListSetting, (string | number)[]>;
+export type { ItemSettings };
 
 /** Settings in the form in which they are kept: every one has a value of its type, and there are no others. */
 export function readSettings(values: unknown): ItemSettings {
@@ -12,7 +8,7 @@ export function readSettings(values: unknown): ItemSettings {
   for (const [name, value] of Object.entries((values ?? {}) as Record<string, unknown>)) {
     config.setConfig(name, value, true);
   }
-  return config.getAllConfig() as ItemSettings;
+  return config.getAllConfig();
 }
 
 /** What an hour or a unit of distance costs: nothing while prices are switched off. */

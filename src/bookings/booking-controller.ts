@@ -104,7 +104,7 @@ class BookingController {
     };
     const shown = item ?? (options.config?.itemCode && tree.getItem(options.config.itemCode));
     if (shown) viewConfig.data ??= { store: shown.shares.store };
-    if (Number(item?.getConfig('isBooking24h')) === 1) viewConfig.hasTimePicker = false;
+    if (item?.isOn('isBooking24h')) viewConfig.hasTimePicker = false;
     dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelCalendar', config: { viewConfig } });
   }
 

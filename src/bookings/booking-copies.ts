@@ -31,7 +31,7 @@ export function copyForForm(source: ModelShares | Partial<BookingData>, item?: I
 }
 
 function getPrice({ bookingType }: Partial<BookingData>, item?: Item): number {
-  return bookingType === BLOCKED ? 0 : Number(item?.getConfig('valuePricePerHour', true) ?? 0);
+  return bookingType === BLOCKED ? 0 : (item?.getConfig('valuePricePerHour', true) ?? 0);
 }
 
 export function sumHours(bookings: readonly ModelShares[]): number {

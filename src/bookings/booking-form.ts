@@ -118,7 +118,7 @@ export class FormShare extends BookingScreen {
   }
 
   private get isBooking24h(): boolean {
-    return this.bookedItems.every((item) => Number(item.getConfig('isBooking24h')) === 1);
+    return this.bookedItems.every((item) => item.isOn('isBooking24h'));
   }
 
   /** Where members don't know each other, nobody changes what he has used already. */
@@ -314,7 +314,7 @@ export class FormShare extends BookingScreen {
 
   private mayRepeat(): boolean {
     const item = this.getItem();
-    return item.admin === 1 || Number(item.getConfig('hasBookingsRepeat')) !== 0;
+    return item.admin === 1 || item.isOn('hasBookingsRepeat');
   }
 
   private updateSaveButton(): void {

@@ -156,7 +156,7 @@ export class PanelShare extends BookingScreen {
   /** Of a time without an end, the first hour or the first day is offered. */
   private limit(free: ModelShares): ModelShares {
     const fromDate = free.data.fromDate as Date;
-    const isBooking24h = Number(this.getItem().getConfig('isBooking24h')) === 1;
+    const isBooking24h = this.getItem().isOn('isBooking24h');
     if (isBooking24h) return free.copy({ fromDate: startOfDay(fromDate), toDate: getTomorrow(fromDate) });
     return free.copy({ toDate: new Date(fromDate.getTime() + HOUR) });
   }

@@ -43,7 +43,7 @@ export class CalendarStore extends PagedStore<ModelShares, Item> {
   override updateData(): void {
     if (!this.bookingStore) return;
     const time = new Date(now());
-    const isBooking24h = Boolean(Number(this.itemObject?.getConfig('isBooking24h')));
+    const isBooking24h = this.itemObject?.isOn('isBooking24h') ?? false;
     const entries = this.collectEntries(this.bookingStore, time);
     const rows = [...entries, ...this.createFreeRows(entries, time)];
     for (const { data } of rows) (data as CalendarRow).isBooking24h = isBooking24h;

@@ -102,7 +102,7 @@ function drawBooking({ status, newObject, oldObject, figures }: EventOf<'booking
 
 type Booking = EventOf<'booking'>['newObject'];
 
-const isByDay = (item: Item): boolean => Number(item.getConfig('isBooking24h')) === 1;
+const isByDay = (item: Item): boolean => item.isOn('isBooking24h');
 
 function drawPeriod({ fromDate, toDate }: Booking, item: Item): Markup {
   if (isByDay(item)) {

@@ -47,7 +47,7 @@ export function summarizeEvent(event: ChatEvent, item: Item): MarkupValue {
 
 function summarizeBooking({ status, newObject, oldObject }: EventOf<'booking'>, item: Item): Markup {
   const { fromDate, toDate, info } = newObject;
-  const isByDay = Number(item.getConfig('isBooking24h')) === 1;
+  const isByDay = item.isOn('isBooking24h');
   const isNewLength = status === 'added' || (oldObject && sharedHours(oldObject) !== sharedHours(newObject));
   const length = isNewLength && markup`<span class="eventLength">(${writeLength(fromDate, toDate, isByDay)})</span> `;
   const start = isByDay ? writeDay(fromDate) : `${writeDay(fromDate)} ${formatDate(fromDate, App.config.formatTime)}`;

@@ -35,11 +35,11 @@ export function createEntry(item: Item, data: Partial<CostData> | undefined, las
 const SETTINGS = {
   movements: ['hasMovement', 'hasMovementCosts'],
   bookings: ['hasBookings', 'hasBookingCosts'],
-};
+} as const;
 
 /** Whether an item's costs can be shared by how far everybody went, or by what everybody has booked. */
 export function isSharedBy(item: Item, use: keyof typeof SETTINGS): boolean {
-  return SETTINGS[use].every((name) => Number(item.getConfig(name, true)) !== 0);
+  return SETTINGS[use].every((name) => item.isOn(name, true));
 }
 
 /** Money for exactly one other person is a payment to him; everything else is shared. */

@@ -14,8 +14,8 @@ export class CostScreen extends ItemScreen {
     const button = createBarButton('buttonPlus.png', text('item.costs.form.add.title'), () =>
       this.onAddIntervalCostsAction(),
     );
-    const mayAdd = item.admin !== 0 || Number(item.getConfig('hasCostsAll', true)) !== 0;
-    button.setVisible(Number(item.getConfig('hasCosts')) !== 0 && mayAdd, false);
+    const mayAdd = item.admin !== 0 || item.isOn('hasCostsAll', true);
+    button.setVisible(item.isOn('hasCosts') && mayAdd, false);
     return button;
   }
 

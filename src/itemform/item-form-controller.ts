@@ -120,7 +120,7 @@ export class ItemFormController {
   // --------------------------------------------------------------------------------------------------- saving
 
   save({ callback, ...request }: SaveOptions): void {
-    const isPublic = Number(request.item.getConfig('isPublic')) > 0;
+    const isPublic = request.item.getConfig('isPublic') > 0;
     saveItem(request, (saved) => {
       if (saved.isNew) this.showNewItem(saved, isPublic);
       if (saved.hasPictures) {

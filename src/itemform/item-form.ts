@@ -14,7 +14,6 @@ import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
-import type { ItemSettingName } from '../model/item-config.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
@@ -136,7 +135,7 @@ export class FormItem extends Panel {
   }
 
   private createWish(): FieldSet | undefined {
-    if (!isOn(this.item, 'isWish')) return undefined;
+    if (!this.item.isOn('isWish')) return undefined;
     return getWishFieldSet(this, {
       onTransferAction: (row) =>
         this.whenSaved(() => {
@@ -149,7 +148,7 @@ export class FormItem extends Panel {
   private createOptions(): Component[] {
     const { item } = this;
     const rows: Component[] = [this.createAdmins()];
-    const isGroup = Number(item.getConfig('category')) === EXPENSES;
+    const isGroup = item.getConfig('category') === EXPENSES;
     if (!isGroup && hasView('panelItemFormPublic')) {
       rows.push(
         this.createPageRow('itemFormPublic', 'item.edit.visibility', 'panelItemFormPublic', {
@@ -165,8 +164,8 @@ export class FormItem extends Panel {
 
   /** A wish can't be used yet, and a group that shares expenses has nothing to book. */
   private isUseful(id: string): boolean {
-    const isWish = isOn(this.original, 'isWish');
-    const isGroup = Number(this.item.getConfig('category')) === EXPENSES;
+    const isWish = this.original.isOn('isWish');
+    const isGroup = this.item.getConfig('category') === EXPENSES;
     const rules: Record<string, boolean> = {
       itemFormBookings: !isWish && !isGroup,
       itemFormLocation: !isWish && !isGroup && Boolean(MandantConfig.getConfigValue('hasLocation')),
@@ -228,7 +227,7 @@ export class FormItem extends Panel {
       );
     }
     if (hasView('panelItemFormLocked')) {
-      const isLocked = isOn(item, 'isLocked');
+      const isLocked = item.isOn('isLocked');
       rows.push(
         this.createPageRow('itemFormLocked', 'item.edit.locked', 'panelItemFormLocked', {
           icon: 'Button_lock.png',
@@ -265,9 +264,8 @@ export class FormItem extends Panel {
 
   private createBalance(): FieldSet | undefined {
     const { item } = this;
-    const hasSums = isOn(item, 'hasCosts') || !isOn(item, 'hasBookings') || !isOn(item, 'hasMovement');
-    const isWanted =
-      App.config.appStatus === 2 && !isOn(item, 'isWish') && MandantConfig.getConfigValue('hasItemReset');
+    const hasSums = item.isOn('hasCosts') || !item.isOn('hasBookings') || !item.isOn('hasMovement');
+    const isWanted = App.config.appStatus === 2 && !item.isOn('isWish') && MandantConfig.getConfigValue('hasItemReset');
     if (!isWanted || !hasSums) return undefined;
     const reset = (row: TextFieldOption): void =>
       this.whenSaved(() => {
@@ -281,7 +279,7 @@ export class FormItem extends Panel {
   }
 
   private createOwnerRows(): FieldSet | undefined {
-    const isFixed = isOn(this.original, 'isPublicFixed');
+    const isFixed = this.original.isOn('isPublicFixed');
     if (App.config.appStatus !== 2 || !this.isOwner || isFixed) return undefined;
     const items: Component[] = [];
     if (MandantConfig.getConfigValue('hasChangeOwner')) {
@@ -383,10 +381,6 @@ function save(view: ItemFormPage, callback?: () => void): void {
       callback?.();
     },
   });
-}
-
-function isOn(item: Item, setting: ItemSettingName): boolean {
-  return Number(item.getConfig(setting)) === 1;
 }
 
 function createButtonRow(id: string, label: string, handler: (row: TextFieldOption) => void): TextFieldOption {

@@ -33,7 +33,7 @@ export class ViewItemFormTitle extends ItemSettingsPage {
     const fields = FieldSet.create({
       items: [createNameField(this), createPictureField(this), createInfoField(this)],
     });
-    const isThing = Number(this.item.getConfig('category')) !== EXPENSES;
+    const isThing = this.item.getConfig('category') !== EXPENSES;
     if (isThing && MandantConfig.getConfigValue('hasCategories')) fields.add(getCategoryField(this));
     this.add(fields);
     super.initComponentContent();

@@ -1,7 +1,7 @@
 import { dispatch } from '../base/registry.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
-import type { ItemSettingName } from '../model/item-config.ts';
+import type { ItemSwitchName } from '../model/item-config.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import type { ItemFormPage } from './item-form-page.ts';
 
@@ -13,7 +13,7 @@ export interface ItemModule {
   icon: string;
   color: string;
   /** It is on when one of these is. */
-  settings: ItemSettingName[];
+  settings: ItemSwitchName[];
 }
 
 export const itemModules: ItemModule[] = [
@@ -55,7 +55,7 @@ export const itemModules: ItemModule[] = [
 export function createModuleRow(screen: ItemFormPage, module: ItemModule, label = text(module.label)): TextFieldOption {
   const { id, view, icon, color, settings } = module;
   const { itemObject } = screen.viewConfig;
-  const isOn = settings.some((setting) => Number(itemObject.getConfig(setting)) === 1);
+  const isOn = settings.some((setting) => itemObject.isOn(setting));
   return TextFieldOption.create({
     id,
     label,

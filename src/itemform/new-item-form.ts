@@ -137,7 +137,7 @@ export class ViewNewItemForm1 extends Panel {
   /** What others will miss. */
   private markMissing(): void {
     const { item } = this;
-    const hasCategory = Number(item.getConfig('category')) !== NO_CATEGORY;
+    const hasCategory = item.getConfig('category') !== NO_CATEGORY;
     this.getById('itemCategory')?.el.classList.toggle('x-field-decline', !hasCategory);
     this.pictures.el.classList.toggle('x-field-decline', !item.getDisplayPic());
     this.infoField.el.classList.toggle('x-field-decline', !item.info);
@@ -153,8 +153,8 @@ export class ViewNewItemForm1 extends Panel {
   /** Once: others can see the item, but hardly what it is. */
   private warnAboutMissing(): boolean {
     const { item, viewConfig } = this;
-    const isPublic = Number(item.getConfig('isPublic')) > 0;
-    const isComplete = item.hasPictures() && item.info && Number(item.getConfig('category')) !== NO_CATEGORY;
+    const isPublic = item.getConfig('isPublic') > 0;
+    const isComplete = item.hasPictures() && item.info && item.getConfig('category') !== NO_CATEGORY;
     if (viewConfig.publicWarningShown || !isPublic || isComplete) return false;
     viewConfig.publicWarningShown = true;
     this.ask('app.newItemForm.public.missing.image.text', [

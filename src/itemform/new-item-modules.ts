@@ -65,7 +65,7 @@ export class ViewNewItemForm2 extends Panel {
       Component.create({ cls: 'infoText', html: textMarkup('app.newItemForm.info.tools.text2') }),
       FieldSet.create({ title: text('item.edit.options'), questionMark: () => this.explain(), items: this.rows }),
     );
-    if (Number(itemObject.getConfig('isPublic')) > 0) this.add(this.createPromotion());
+    if (itemObject.getConfig('isPublic') > 0) this.add(this.createPromotion());
     super.initComponentContent();
   }
 
@@ -106,7 +106,7 @@ export class ViewNewItemForm2 extends Panel {
 
   override onSaveAction(): boolean {
     const { itemObject: item } = this.viewConfig;
-    const needsPlace = Number(item.getConfig('hasLocation')) === 1 && item.getConfig('itemLocation').length === 0;
+    const needsPlace = item.isOn('hasLocation') && item.getConfig('itemLocation').length === 0;
     const locationRow = this.rows.find(({ id }) => id === 'itemFormLocation');
     if (needsPlace && locationRow) {
       alert({

@@ -70,7 +70,7 @@ function createParams(item: Item, files: SaveRequest['files']): Record<string, u
   const { itemCode = -1, name, info = '', tag1, tag2, tag3, tag4, tag5 } = item;
   const config = { ...item.config.getAllConfig(), itemTags: [tag1, tag2, tag3, tag4, tag5].map((tag) => tag ?? '') };
   if (item.hasMotorHours()) Object.assign(config, { valueMovementUnit: MOTOR_HOURS });
-  else if (Number(item.getConfig('valueMovementUnit')) === MOTOR_HOURS) Object.assign(config, { valueMovementUnit: 0 });
+  else if (item.getConfig('valueMovementUnit') === MOTOR_HOURS) Object.assign(config, { valueMovementUnit: 0 });
   if (itemCode === -1 && !insertIds.has(item)) insertIds.set(item, createInsertId());
   const pictures = files?.files?.filter(({ reference }) => reference && !reference.isEmpty()) ?? [];
   return {

@@ -40,8 +40,8 @@ export function getWishFieldSet(
   { onTransferAction }: { onTransferAction?: (row: TextFieldOption) => void } = {},
 ): FieldSet {
   const { itemObject } = form.viewConfig;
-  const price = createPriceField(Number(itemObject.getConfig('wishPrice')) || USUAL_PRICE);
-  const people = createPeopleSlider(Number(itemObject.getConfig('wishPersons')));
+  const price = createPriceField(itemObject.getConfig('wishPrice') || USUAL_PRICE);
+  const people = createPeopleSlider(itemObject.getConfig('wishPersons'));
   const summary = OptionRow.create({ id: 'inputSummary', label: text('wish.settings.summary.label') });
   const showPrice = (persons = toPersons(people.getValue())): void => {
     people.setLabel(text('xPerson', [persons]));

@@ -68,7 +68,7 @@ export class DistanceEntry extends Container {
   private read(): void {
     const { item, field } = this;
     const entered = field.getValue();
-    const last = hasCounter(item) ? Number(item.getConfig('valueMovementCounter')) : 0;
+    const last = hasCounter(item) ? item.getConfig('valueMovementCounter') : 0;
     const amount = entered === undefined ? 0 : entered - last;
     const metres = toMetres(item, amount);
     const price = metres > 0 ? item.getPriceForDistance(metres, App.config.myUserCode as Code) : undefined;
@@ -87,11 +87,11 @@ export class DistanceEntry extends Container {
 }
 
 function hasCounter(item: Item): boolean {
-  return Number(item.getConfig('hasMovementCounter')) === 1;
+  return item.isOn('hasMovementCounter');
 }
 
 function toMetres(item: Item, amount: number): number {
-  const kilometres = Number(item.getConfig('valueMovementUnit')) === MILES ? amount / MILES_PER_KILOMETRE : amount;
+  const kilometres = item.getConfig('valueMovementUnit') === MILES ? amount / MILES_PER_KILOMETRE : amount;
   return kilometres * 1000;
 }
 

@@ -68,7 +68,7 @@ class EndOfUse {
     const { options: rows, checklist } = getItemOptions(item, userCode, options);
     this.rows = this.store.toRecords([...rows, ...(checklist ?? [])]);
     this.store.loadRecords(this.rows);
-    if (!item.isTracking() && Number(item.getConfig('hasMovement', true))) {
+    if (!item.isTracking() && item.isOn('hasMovement', true)) {
       this.distance = DistanceEntry.create({ item, listeners: { typed: () => this.refreshOkButton() } });
     }
   }
@@ -283,7 +283,7 @@ interface OpenBookingOptions {
 
 /** Whether a finished booking of the user waits for its end; its dialog is open then. */
 function showOpenToCloseBookings(item: Item, { force, callback }: OpenBookingOptions = {}): boolean {
-  if (Number(item.getConfig('isBookingAutoClose'))) return false;
+  if (item.isOn('isBookingAutoClose')) return false;
   const [booking] = item.getFinishedBookings(true, App.config.myUserCode);
   if (!booking) return false;
   const key = 'item.bookings.close.message';

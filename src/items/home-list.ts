@@ -185,7 +185,7 @@ export class PanelItems extends Panel {
     if (!options || now() - last < REMINDER_PAUSE) return false;
     const isAsked = lookup('TreeStore')
       .getItems()
-      .some((item) => !Number(item.getConfig('isBookingAutoClose')) && options.showOpenToCloseBookings(item));
+      .some((item) => !item.isOn('isBookingAutoClose') && options.showOpenToCloseBookings(item));
     if (isAsked) this.setLocalConfig('pendingBookingLastShowTime', now());
     return isAsked;
   }

@@ -48,8 +48,6 @@ export interface HomeRows {
   isBooking24h: boolean;
 }
 
-const isOn = (item: Item, setting: string): boolean => Number(item.getConfig(setting)) === 1;
-
 export function createHomeRows(items: readonly Item[]): HomeRows {
   const rows: ItemRow[] = [];
   let bookable = 0;
@@ -64,7 +62,7 @@ export function createHomeRows(items: readonly Item[]): HomeRows {
   const title = createTitleRow(rows.length > 0 && bookable > 0);
   return {
     rows: title ? [...rows, title] : rows,
-    isBooking24h: items.every((item) => isOn(item, 'isBooking24h')),
+    isBooking24h: items.every((item) => item.isOn('isBooking24h')),
   };
 }
 
@@ -97,11 +95,11 @@ function createRow(item: Item): ItemRow {
 function getObstacle(item: Item): string | undefined {
   if (item.isAvailable()) return item.invitation_accepted ? undefined : text('app.demo.viewItem11.title');
   if (!item.request_accepted) return text('request.pending');
-  return Number(item.getConfig('isApproved')) === 2 ? text('item.approval.status.2.statusText') : undefined;
+  return item.getConfig('isApproved') === 2 ? text('item.approval.status.2.statusText') : undefined;
 }
 
 function isBookable(item: Item): boolean {
-  return getObstacle(item) === undefined && isOn(item, 'hasBookings');
+  return getObstacle(item) === undefined && item.isOn('hasBookings');
 }
 
 function createTitleRow(hasBookableItems: boolean): TitleRow | undefined {

@@ -13,7 +13,7 @@ export interface ItemModule {
   view?: ViewName;
   /** The hint about it: its key, and the key of its text. */
   hint: { key: string; version?: string; msg: string };
-  isUsed?: (isOn: (setting: string) => boolean) => boolean;
+  isUsed?: (item: Item) => boolean;
 }
 
 /** The parts of an item, in the order in which the main panel shows them. */
@@ -38,7 +38,7 @@ const modules: ItemModule[] = [
     color: 'var(--kv-notes)',
     view: 'panelItemNotes',
     hint: { key: 'viewItem29', msg: 'app.demo.viewItem29.msg' },
-    isUsed: (isOn) => isOn('hasNotes'),
+    isUsed: (item) => item.isOn('hasNotes'),
   },
   {
     name: 'booking',
@@ -47,7 +47,7 @@ const modules: ItemModule[] = [
     color: 'var(--kv-booking)',
     view: 'panelItemBookings',
     hint: { key: 'viewItem25', msg: 'app.demo.viewItem25.msg' },
-    isUsed: (isOn) => isOn('hasBookings'),
+    isUsed: (item) => item.isOn('hasBookings'),
   },
   {
     name: 'position',
@@ -56,7 +56,7 @@ const modules: ItemModule[] = [
     color: 'var(--kv-location)',
     view: 'panelItemPosition',
     hint: { key: 'viewItem26', msg: 'app.demo.viewItem26.msg' },
-    isUsed: (isOn) => (isOn('hasLocation') || isOn('hasMovement')) && !isOn('isWish'),
+    isUsed: (item) => (item.isOn('hasLocation') || item.isOn('hasMovement')) && !item.isOn('isWish'),
   },
   {
     name: 'expenses',
@@ -65,14 +65,13 @@ const modules: ItemModule[] = [
     color: 'var(--kv-costs)',
     view: 'panelItemCosts',
     hint: { key: 'viewItem27', msg: 'app.demo.viewItem27.msg' },
-    isUsed: (isOn) => isOn('hasCosts') || isOn('hasPricePer'),
+    isUsed: (item) => item.isOn('hasCosts') || item.isOn('hasPricePer'),
   },
 ];
 
 /** What the item is used for, as far as there is a screen for it. */
 export function listModules(item: Item): ItemModule[] {
-  const isOn = (setting: string): boolean => Boolean(Number(item.getConfig(setting)));
   return modules.filter(
-    ({ view, isUsed }) => (view ? hasView(view) : isRegistered('controllerChat')) && (!isUsed || isUsed(isOn)),
+    ({ view, isUsed }) => (view ? hasView(view) : isRegistered('controllerChat')) && (!isUsed || isUsed(item)),
   );
 }

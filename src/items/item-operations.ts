@@ -33,18 +33,17 @@ function amount(value: number): string {
 
 /** What of the item isn't balanced. */
 function listUnbalanced(item: Item): BalanceOption[] {
-  const isOn = (setting: string): boolean => Boolean(Number(item.getConfig(setting)));
   const options: BalanceOption[] = [];
-  if (isOn('hasCosts') && !item.isCostsBalanced()) {
+  if (item.isOn('hasCosts') && !item.isCostsBalanced()) {
     const value = amount(item.getCostsPerPersonAsObject().getNewest().totalAllUsers);
     options.push({ id: 'cost', name: text('item.costs.title'), text: text('item.expenses.total'), value });
   }
-  if (isOn('hasMovement') && !item.isMovementsBalanced()) {
+  if (item.isOn('hasMovement') && !item.isMovementsBalanced()) {
     const kind = item.hasMotorHours() ? 'item.motorhours' : 'item.movement';
     const value = amount(item.getMovementPerPersonAsObject().getNewest().totalAllUsers) + item.getDistanceUnit();
     options.push({ id: 'movement', name: text(kind), text: text(`${kind}.total`), value });
   }
-  if (isOn('hasBookings') && !item.isBookingsBalanced()) {
+  if (item.isOn('hasBookings') && !item.isBookingsBalanced()) {
     const value = `${amount(item.getBookingsPerPersonAsObject().getNewest().totalAllUsers)}h`;
     options.push({
       id: 'booking',

@@ -76,9 +76,9 @@ export class PanelItemPreview extends RemovableItemScreen {
       }),
     );
     this.addStatistics();
-    const options = isDemo || UNAPPROVED.includes(Number(item.getConfig('isApproved'))) ? [] : this.createOptions();
+    const options = isDemo || UNAPPROVED.includes(item.getConfig('isApproved')) ? [] : this.createOptions();
     if (options.length > 0) this.add(FieldSet.create({ items: options }));
-    const canLeave = isMember(item) && Number(item.getConfig('isPublicFixed')) !== 1 && canRemoveItem(item);
+    const canLeave = isMember(item) && !item.isOn('isPublicFixed') && canRemoveItem(item);
     if (App.config.appStatus === 2 && canLeave) this.add(FieldSet.create({ items: [this.createLeaveRow(isOwner)] }));
   }
 
@@ -109,7 +109,7 @@ export class PanelItemPreview extends RemovableItemScreen {
     if (item.isShared() && isMember(item) && isVisible && isRegistered('itemUsers')) {
       rows.push(this.createMembersRow());
     }
-    const mayCount = superUser || (isMember(item) && Number(item.getConfig('isApproved')) === APPROVED);
+    const mayCount = superUser || (isMember(item) && item.getConfig('isApproved') === APPROVED);
     if (mayCount && isVisible && isRegistered('controllerStatistics')) {
       rows.push(
         this.createRow('itemStatistics', 'item.edit.statistics', 'statistics.png', () => this.showStatistics()),

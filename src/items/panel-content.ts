@@ -31,7 +31,7 @@ const APPROVED = [1, 3];
 
 /** Members get the item's modules. The others learn what they need before they become one. */
 export function getPanelContent(item: Item): PanelContent {
-  const approval = Number(item.getConfig('isApproved'));
+  const approval = item.getConfig('isApproved');
   if (isMember(item) && APPROVED.includes(approval)) {
     const canEdit = item.admin === 1 && isRegistered('controllerItemForm');
     return {
@@ -52,7 +52,7 @@ function listVisitorParts(item: Item, approval: number): PanelPart[] {
 function listAdminParts(item: Item): PanelPart[] {
   if (item.admin !== 1) return [];
   if (item.getUsers(true, true).length === 0) return ['inviteUsers'];
-  const isClosedByHand = !Number(item.getConfig('isBookingAutoClose'));
+  const isClosedByHand = !item.isOn('isBookingAutoClose');
   return isClosedByHand && item.getFinishedBookings(true, App.config.myUserCode).length > 0 ? ['endBooking'] : [];
 }
 

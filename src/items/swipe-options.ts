@@ -15,18 +15,23 @@ const ENDING = { background: 'var(--kv-red-strong)' };
 
 /** The short cuts behind an item's row. Those at the end show first. */
 export function getSwipeOtions(item: Item): SwipeButton[] {
-  const isOn = (setting: string): boolean => Boolean(Number(item.getConfig(setting)));
   const buttons: SwipeButton[] = [];
   if (item.status === 1 || canRemoveItem(item)) buttons.push(button('delete', 'delete', 'trash', { style: ENDING }));
   if (!item.isActive(true)) return buttons;
   const canTrack = device.deviceReady || getLocalConfig<{ dev?: boolean }>('vexa').dev;
-  if (canTrack && !item.isTracking() && isOn('hasMovement') && !item.hasMotorHours() && has('controllerItemTracking')) {
+  if (
+    canTrack &&
+    !item.isTracking() &&
+    item.isOn('hasMovement') &&
+    !item.hasMotorHours() &&
+    has('controllerItemTracking')
+  ) {
     buttons.push(button('tracking', 'tracking', 'kv_location', { cls: 'iconLocation' }));
   }
-  if (isOn('hasCosts') && has('controllerCosts')) {
+  if (item.isOn('hasCosts') && has('controllerCosts')) {
     buttons.push(button('cost', 'expense', 'kv_costs', { cls: 'iconExpense' }));
   }
-  if (isOn('hasBookings') && has('controllerCalendarForm') && isFree(item)) {
+  if (item.isOn('hasBookings') && has('controllerCalendarForm') && isFree(item)) {
     buttons.push(button('book', 'book', 'kv_calendar', { cls: 'iconBooking' }));
   }
   if (!has('itemOptions')) return buttons;

@@ -8,6 +8,7 @@ import type { CheckList } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import type { ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
+import type { ItemSettingName } from '../model/item-config.ts';
 
 /** Something that can be done when a member has finished with an item, or an entry of its check list. */
 export interface UseOption {
@@ -83,8 +84,8 @@ function describeTrip(item: Item, userCode: Code): UseOption {
 }
 
 function canPlace(item: Item): boolean {
-  if (Number(item.getConfig('hasLocationUserChange', true))) return true;
-  return Boolean(Number(item.getConfig('hasLocation')) && Number(item.getUser(App.config.myUserCode)?.admin ?? 0));
+  if (item.isOn('hasLocationUserChange', true)) return true;
+  return item.isOn('hasLocation') && Number(item.getUser(App.config.myUserCode)?.admin ?? 0) !== 0;
 }
 
 function getOwnRunningBooking(item: Item): ModelShares | undefined {
@@ -109,7 +110,7 @@ function describeBooking(item: Item, { data }: ModelShares, userCode: Code): Use
 /** Whoever is late pays what he has booked, and a day that has begun counts where whole days are booked. */
 function getPricedEnd(item: Item, scheduledEnd: Date): Date {
   if (scheduledEnd.getTime() < now()) return scheduledEnd;
-  return Number(item.getConfig('isBooking24h')) ? getTomorrow(today()) : today();
+  return item.isOn('isBooking24h') ? getTomorrow(today()) : today();
 }
 
 // ---------------------------------------------------------------------------------------------- check list
@@ -151,13 +152,13 @@ function nameEntry(item: Item, entry: CheckListEntry): string | undefined {
 }
 
 interface TextParameter {
-  config?: string;
+  config?: ItemSettingName;
   index?: number;
   prop?: string;
 }
 
 function readParameter(item: Item, { config, index, prop }: TextParameter): string {
   if (prop) return String((item as unknown as Record<string, unknown>)[prop] ?? '');
-  const value: unknown = item.getConfig(config ?? '');
+  const value: unknown = config && item.getConfig(config);
   return String((index === undefined ? value : (value as unknown[] | undefined)?.[index]) ?? '');
 }

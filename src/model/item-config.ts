@@ -1,3 +1,4 @@
+import type { Code } from '../base/code.ts';
 import { Collection } from '../base/collection.ts';
 import { type DataOf, DataRecord, textField, valueField, wholeField } from '../base/record.ts';
 
@@ -14,7 +15,15 @@ export class ModelItemConfig extends DataRecord<DataOf<typeof settingFields>> {
   static override readonly fields = settingFields;
 }
 
-type Kind = 'bool' | 'int' | 'array' | 'string';
+interface Values {
+  /** 0 or 1. */
+  bool: number;
+  int: number;
+  array: Code[];
+  string: Code;
+}
+
+type Kind = keyof Values;
 type Definition = [name: string, configCode: number | undefined, kind: Kind, initial: unknown, dependency?: string];
 
 const DEFINITIONS = [
@@ -68,7 +77,14 @@ const DEFINITIONS = [
   ['valueMovementCounter', 106, 'int', 0],
 ] as const satisfies Definition[];
 
-export type ItemSettingName = (typeof DEFINITIONS)[number][0];
+type Setting = (typeof DEFINITIONS)[number];
+export type ItemSettingName = Setting[0];
+/** The settings that are on or off. */
+export type ItemSwitchName = Extract<Setting, readonly [unknown, unknown, 'bool', ...unknown[]]>[0];
+
+/** Every setting with the value that it has. */
+export type ItemSettings = { [S in Setting as S[0]]: Values[S[2]] };
+export type NumberSettingName = Extract<Setting, readonly [unknown, unknown, 'bool' | 'int', ...unknown[]]>[0];
 
 const KINDS = new Map<string, Kind>(DEFINITIONS.map(([name, , kind]) => [name, kind]));
 
@@ -102,15 +118,15 @@ export class ItemConfig extends Collection<ModelItemConfig> {
     if (!silent && isSameValue(data.value, modified.value)) setting.resetState();
   }
 
-  getAllConfig(): Record<string, unknown> {
-    return toValues(this.items);
+  getAllConfig(): ItemSettings {
+    return toValues(this.items) as ItemSettings;
   }
 
   hasConfigChanges(): boolean {
     return this.items.some((setting) => setting.dirty);
   }
 
-  getChangedConfig(): Record<string, unknown> | undefined {
+  getChangedConfig(): Partial<ItemSettings> | undefined {
     return this.hasConfigChanges() ? toValues(this.filter((setting) => setting.dirty)) : undefined;
   }
 
@@ -135,7 +151,7 @@ export class ItemConfig extends Collection<ModelItemConfig> {
   }
 }
 
-function toValues(settings: readonly ModelItemConfig[]): Record<string, unknown> {
+function toValues(settings: readonly ModelItemConfig[]): Partial<ItemSettings> {
   return Object.fromEntries(settings.map(({ data }) => [data.name, data.value]));
 }
 

@@ -2,10 +2,13 @@ import { type Code, sameCode } from '../base/code.ts';
 import { getNiceTime } from '../core/dates.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
+import type { ItemSettingName, ItemSettings, NumberSettingName } from './item-config.ts';
 
 /** What an item is asked about its prices. */
 export interface PricedItem {
-  getConfig(name: string, followDependency?: boolean): unknown;
+  isOn(name: 'isBooking24h'): boolean;
+  getConfig<N extends ItemSettingName>(name: N): ItemSettings[N];
+  getConfig(name: NumberSettingName, followDependency: boolean): number;
   getDistanceUnit(): string;
 }
 
@@ -15,9 +18,9 @@ const MILES = 1;
 /** What a distance costs a member. */
 export function getPriceForDistance(item: PricedItem, metres: number, userCode?: Code) {
   const unit = item.getDistanceUnit();
-  const factor = Number(item.getConfig('valueMovementUnit')) === MILES ? MILES_PER_KILOMETRE : 1;
+  const factor = item.getConfig('valueMovementUnit') === MILES ? MILES_PER_KILOMETRE : 1;
   const distance = (metres / 1000) * factor;
-  const pricePer = Number(item.getConfig('valuePricePerDistance', true));
+  const pricePer = item.getConfig('valuePricePerDistance', true);
   const price = withoutOwnShare(item, distance * pricePer, userCode);
   return {
     distanceInMeter: metres,
@@ -31,9 +34,9 @@ export function getPriceForDistance(item: PricedItem, metres: number, userCode?:
 /** What a booking costs a member. */
 export function getPriceForBooking(item: PricedItem, from: Date, to: Date, userCode?: Code) {
   const durationInHours = (to.getTime() - from.getTime()) / 3_600_000;
-  const pricePer = Number(item.getConfig('valuePricePerHour', true));
+  const pricePer = item.getConfig('valuePricePerHour', true);
   const price = withoutOwnShare(item, durationInHours * pricePer, userCode);
-  const isDaily = Boolean(Number(item.getConfig('isBooking24h')));
+  const isDaily = item.isOn('isBooking24h');
   const unit = isDaily ? 'item.form.price.interval.1.label' : 'item.edit.movement.valueBookingPerHour.title.short';
   return {
     durationInHours,
@@ -46,12 +49,12 @@ export function getPriceForBooking(item: PricedItem, from: Date, to: Date, userC
 
 /** Who receives a part of the price doesn't pay that part. */
 function withoutOwnShare(item: PricedItem, price: number, userCode?: Code): number {
-  const receivers = item.getConfig('valuePricePerReceiver') as Code[];
+  const receivers = item.getConfig('valuePricePerReceiver');
   return receivers?.some((receiver) => sameCode(receiver, userCode)) ? price - price / receivers.length : price;
 }
 
 function formatPrice(item: PricedItem, price: number, pricePer: number): string {
-  return pricePer === 0 ? '' : formatMoney(price, 2, '.', ',', false, item.getConfig('valueCurrency') as Code);
+  return pricePer === 0 ? '' : formatMoney(price, 2, '.', ',', false, item.getConfig('valueCurrency'));
 }
 
 function formatPricePer(pricePer: number, unit: string): string {

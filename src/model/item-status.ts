@@ -7,6 +7,7 @@ import { getNiceTime, getSimpleTime, isToday, isWithinNextSecond } from '../core
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import type { ModelShares } from './booking.ts';
+import type { ItemSwitchName } from './item-config.ts';
 
 /** What an item is asked about its use. */
 export interface UsableItem {
@@ -14,7 +15,8 @@ export interface UsableItem {
   admin: number;
   invitation_accepted: boolean;
   request_accepted: boolean;
-  getConfig(name: string): unknown;
+  isOn(name: ItemSwitchName): boolean;
+  getConfig(name: 'isApproved'): number;
   getFirstShare(userCode?: Code | null, withoutBlocked?: boolean): ModelShares | undefined;
   getFinishedBookings(onlyUnclosed?: boolean): ModelShares[];
 }
@@ -30,11 +32,10 @@ const HOUR = 3600;
 const SIX_DAYS = 6 * 24 * HOUR;
 const NOT_APPROVED = [0, 2];
 
-const isOn = (value: unknown): boolean => Number(value ?? 0) !== 0;
-const isUnapproved = (item: UsableItem): boolean => NOT_APPROVED.includes(Number(item.getConfig('isApproved')));
+const isUnapproved = (item: UsableItem): boolean => NOT_APPROVED.includes(item.getConfig('isApproved'));
 
 export function isActive(item: UsableItem, withInvitation = false): boolean {
-  if (!item.request_accepted || isOn(item.getConfig('isLocked')) || item.status === 1) return false;
+  if (!item.request_accepted || item.isOn('isLocked') || item.status === 1) return false;
   return !isUnapproved(item) && (item.invitation_accepted || !withInvitation);
 }
 
@@ -50,7 +51,7 @@ export function isAvailable(item: UsableItem): boolean {
 /** Where the item or the tenant wants one booking closed before the next begins: whether one isn't. */
 function hasOpenBookings(item: UsableItem): boolean {
   const setting = 'isBookOnBookingNotClosedAllowed';
-  if (isOn(item.getConfig(setting)) && isOn(MandantConfig.getConfigValue(setting))) return false;
+  if (item.isOn(setting) && MandantConfig.getConfigValue(setting)) return false;
   return item.getFinishedBookings(true).length > 0 || item.getFirstShare(null, true) !== undefined;
 }
 
@@ -72,7 +73,7 @@ export function getStatus(item: UsableItem): ItemStatus {
 function getObstacle(item: UsableItem): string | undefined {
   if (isUnapproved(item)) return text(`item.approval.status.${item.getConfig('isApproved')}.statusText`, undefined, '');
   if (item.status === 1) return text('item.deleted');
-  if (isOn(item.getConfig('isLocked'))) return text('item.is.locked');
+  if (item.isOn('isLocked')) return text('item.is.locked');
   return item.request_accepted ? undefined : text('request.pending');
 }
 
@@ -92,13 +93,13 @@ function describeUse(item: UsableItem, booking?: ModelShares): string {
   const isInDays = !isWithinNextSecond(to, 6 * HOUR) && isWithinNextSecond(to, SIX_DAYS);
   const time = isInDays ? toDay(to) : toDuration(to);
   if (sameCode(booking.data.userCode, App.config.myUserCode)) return text('item.status.unavailable.yourUse', [time]);
-  const isAnonymized = isOn(item.getConfig('isAnonymized'));
+  const isAnonymized = item.isOn('isAnonymized');
   return text(`item.status.unavailable${isAnonymized ? '.anonymized' : ''}`, [time]);
 }
 
 /** Whether the user may change the item now. When not, he is told why. */
 export function changeable(item: UsableItem): boolean {
-  if (isOn(item.getConfig('isLocked')) && !item.admin) {
+  if (item.isOn('isLocked') && !item.admin) {
     alert({ ui: 'decline', title: text('item.is.locked'), msg: text('item.locked.alert.text') });
     return false;
   }

@@ -23,7 +23,13 @@ import { ItemStoreBooking } from './booking-store.ts';
 import type { CostsDetailsModel } from './cost.ts';
 import type { CostPeriods } from './cost-periods.ts';
 import { ItemStoreCost } from './cost-store.ts';
-import { ItemConfig } from './item-config.ts';
+import {
+  ItemConfig,
+  type ItemSettingName,
+  type ItemSettings,
+  type ItemSwitchName,
+  type NumberSettingName,
+} from './item-config.ts';
 import { type CostsPerPerson, isBalanced, listAllCosts, sumCostsPerPerson } from './item-costs.ts';
 import { ItemLocation } from './item-location.ts';
 import { ItemNotes } from './item-notes.ts';
@@ -166,15 +172,23 @@ export class Item extends Observable<ItemEvents> {
 
   // ------------------------------------------------------------------------------------------- settings
 
-  /** A setting: the tenant's where it has set one, else the item's own. */
-  // biome-ignore lint/suspicious/noExplicitAny: a setting's type goes with its name
-  getConfig(name: string, followDependency = false): any {
+  /**
+   * A setting: the tenant's where it has set one, else the item's own. With `followDependency` it is 0 while the one
+   * that it depends on is off.
+   */
+  getConfig<N extends ItemSettingName>(name: N): ItemSettings[N];
+  getConfig(name: NumberSettingName, followDependency: boolean): number;
+  getConfig(name: ItemSettingName, followDependency = false): unknown {
     const ofTenant = MandantConfig.getConfig(name as never, followDependency) as {
       value: unknown;
       isDefault: boolean;
     } | null;
     if (ofTenant && !ofTenant.isDefault) return ofTenant.value;
     return this.config.getConfig(name, 'name', followDependency)?.data.value;
+  }
+
+  isOn(name: ItemSwitchName, followDependency = false): boolean {
+    return this.getConfig(name, followDependency) !== 0;
   }
 
   /** Sets one setting or several. What comes from the service is `initial`: nobody needs to save it. */
@@ -265,7 +279,7 @@ export class Item extends Observable<ItemEvents> {
    */
   finishUpdate(): void {
     const { bookings, costs, movement } = this.updatedObjects;
-    if (!(bookings || costs || movement) || !Number(this.getConfig('hasCosts'))) return;
+    if (!(bookings || costs || movement) || !this.isOn('hasCosts')) return;
     this.costs.store.updateCostExplainPath();
     this.fireBalanceChange();
     this.updatedObjects = { bookings: false, costs: false, movement: false };
@@ -399,7 +413,7 @@ export class Item extends Observable<ItemEvents> {
 
   /** The user must not see who the others are. */
   isAnonymized(): boolean {
-    return Boolean(Number(this.getConfig('isAnonymized'))) && this.admin === 0;
+    return this.isOn('isAnonymized') && this.admin === 0;
   }
 
   isMandantItem(): boolean {
@@ -408,11 +422,11 @@ export class Item extends Observable<ItemEvents> {
   }
 
   hasMotorHours(): boolean {
-    return MOTOR_HOURS.includes(Number(this.getConfig('category')));
+    return MOTOR_HOURS.includes(this.getConfig('category'));
   }
 
   hasMovement(): boolean {
-    return MOVING.includes(Number(this.getConfig('category')));
+    return MOVING.includes(this.getConfig('category'));
   }
 
   getDistanceUnit(): string {
@@ -432,7 +446,7 @@ export class Item extends Observable<ItemEvents> {
   }
 
   isBookable(): boolean {
-    return this.isActive(true) && Boolean(Number(this.getConfig('hasBookings')));
+    return this.isActive(true) && this.isOn('hasBookings');
   }
 
   getStatus(): ItemStatus {

@@ -76,14 +76,11 @@ export class PanelItemPosition extends MovementScreen {
     super.initComponentContent();
   }
 
-  private isOn(setting: string): boolean {
-    return Boolean(Number(this.getItem().getConfig(setting)));
-  }
-
   private createHeader(): Component {
+    const item = this.getItem();
     const header = Container.create({ cls: 'itemPositionTop' });
-    if (this.isOn('hasLocation')) header.add(PositionBlock.create({ getItem: () => this.getItem() }));
-    if (this.isOn('hasMovement')) {
+    if (item.isOn('hasLocation')) header.add(PositionBlock.create({ getItem: () => this.getItem() }));
+    if (item.isOn('hasMovement')) {
       this.fields = FieldSet.create();
       header.add(this.fields);
     }
@@ -91,11 +88,12 @@ export class PanelItemPosition extends MovementScreen {
   }
 
   private createAddRow(): TextFieldOption {
-    const counter = formatMoney(Number(this.getItem().getConfig('valueMovementCounter')) || 0, 2, '.', ',');
+    const item = this.getItem();
+    const counter = formatMoney(item.getConfig('valueMovementCounter'), 2, '.', ',');
     return TextFieldOption.create({
       cls: 'addMovement',
-      label: writeKind(this.getItem(), '.form.add.title'),
-      subLabel: this.isOn('hasMovementCounter') ? `${text('item.config.valueMovementCounter.label')}: ${counter}` : '',
+      label: writeKind(item, '.form.add.title'),
+      subLabel: item.isOn('hasMovementCounter') ? `${text('item.config.valueMovementCounter.label')}: ${counter}` : '',
       image: { img: getImageUrl('Button_track.png'), mask: true, style: { background: 'var(--kv-location)' } },
       hasNarrow: true,
       autoRemoveClick: true,
@@ -108,7 +106,7 @@ export class PanelItemPosition extends MovementScreen {
   refreshList(): void {
     if (this.isGone || !this.list) return;
     const item = this.getItem();
-    if (!this.isOn('hasMovement')) return;
+    if (!item.isOn('hasMovement')) return;
     this.fields?.removeAll();
     this.fields?.add(this.createAddRow());
     const sums = item.getMovementPerPersonAsObject();

@@ -16,7 +16,7 @@ export function createEntry(item: Item, data: Partial<MovementData> = {}): Movem
     itemCode: item.itemCode,
     split: split.length > 0 ? [...split] : [App.config.myUserCode],
     splitReceiver: splitReceiver.length > 0 ? [...splitReceiver] : item.getMovementCostReceiver(),
-    costsPer: Number.isFinite(costsPer) ? costsPer : Number(item.getConfig('valuePricePerDistance', true)) || 0,
+    costsPer: Number.isFinite(costsPer) ? costsPer : item.getConfig('valuePricePerDistance', true),
     info: replaceLanguageText(data.info),
   });
 }

@@ -81,7 +81,7 @@ export class ViewItemMovementForm extends MovementScreen {
   }
 
   private get lastReading(): number {
-    return Number(this.getItem().getConfig('valueMovementCounter')) || 0;
+    return this.getItem().getConfig('valueMovementCounter');
   }
 
   protected override initComponent(): void {
@@ -151,7 +151,7 @@ export class ViewItemMovementForm extends MovementScreen {
       label: text('item.config.valueMovementCounter.label'),
       stepValue: 0.01,
       value: this.lastReading,
-      hidden: !this.isNew || Number(this.getItem().getConfig('hasMovementCounter')) !== 1,
+      hidden: !this.isNew || !this.getItem().isOn('hasMovementCounter'),
     });
     const onTyped = (): void => this.onCounterChange();
     field.addListener({
@@ -193,7 +193,7 @@ export class ViewItemMovementForm extends MovementScreen {
       label: title,
       itemObject: item,
       hasNarrow: true,
-      hidden: Boolean(Number(item.getConfig('isAnonymized'))),
+      hidden: item.isOn('isAnonymized'),
       userSheetOptions: {
         title,
         multiSelect: true,

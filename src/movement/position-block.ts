@@ -55,7 +55,7 @@ export class PositionBlock extends Container {
 
   private mayChange(): boolean {
     const item = this.getItem();
-    return item.admin === 1 || Number(item.getConfig('hasLocationUserChange')) === 1;
+    return item.admin === 1 || item.isOn('hasLocationUserChange');
   }
 
   // ------------------------------------------------------------------------------------------------- what it shows

@@ -113,8 +113,8 @@ export class TreeStore extends Observable<TreeEvents> {
 
   getMyItemsAdminCount(skipFixedPublic = false, skipNotFixedPublic = false): number {
     return this.getMyItems().filter((item) => {
-      const isFixed = Number(item.getConfig('isPublicFixed')) === 1;
-      if (Number(item.getConfig('isApproved')) === 2) return false;
+      const isFixed = item.isOn('isPublicFixed');
+      if (item.getConfig('isApproved') === 2) return false;
       return !(skipFixedPublic && isFixed) && !(skipNotFixedPublic && !isFixed);
     }).length;
   }

@@ -86,7 +86,7 @@ export class ViewItemNotes extends Panel {
   refreshList(): void {
     if (this.isGone || !this.list) return;
     const item = this.getItem();
-    Notes.loadRecords(Number(item.getConfig('hasNotes')) === 0 ? [] : [...item.notes.objectNotes]);
+    Notes.loadRecords(item.isOn('hasNotes') ? [...item.notes.objectNotes] : []);
   }
 
   override onViewActivated(): void {
@@ -123,8 +123,7 @@ export class ViewItemNotes extends Panel {
 
 /** Members who are hidden from each other write no notes. */
 function mayAdd(item: Item): boolean {
-  const isOn = (setting: string): boolean => Number(item.getConfig(setting)) !== 0;
-  return item.admin !== 0 || (isOn('hasNotesAll') && !isOn('isAnonymized'));
+  return item.admin !== 0 || (item.isOn('hasNotesAll') && !item.isOn('isAnonymized'));
 }
 
 function drawRow({ title, info, userCode, createTime, chats }: NoteData): Markup {

@@ -57,7 +57,7 @@ export function getCategoryField(form: PanelLifecycle): TextFieldOptionCategory 
   return TextFieldOptionCategory.create({
     id: 'itemCategory',
     label: text('category'),
-    category: Number(getItem().getConfig('category')),
+    category: getItem().getConfig('category'),
     disabled: Boolean(form.viewConfig.disabled),
     handler: ({ catId }) => {
       const item = getItem();

@@ -36,27 +36,25 @@ export interface PreviewConfig {
 }
 
 export function getPreviewConfig(item: Item): PreviewConfig {
-  const read = (setting: string): number => Number(item.getConfig(setting) ?? 0);
-  const isOn = (setting: string): boolean => read(setting) !== 0;
-  const isPublic = read('isPublic');
+  const isPublic = item.getConfig('isPublic');
   return {
     title: item.name,
     info: item.info,
     pics: item.getPictures(),
     owner: item.getItemOwner(),
-    isWish: isOn('isWish'),
+    isWish: item.isOn('isWish'),
     activeUsers: item.getUsers(false, true).length,
-    wishPersons: read('wishPersons'),
-    wishPrice: read('wishPrice'),
-    pricePer: isOn('hasPricePer'),
-    costsPerHour: read('valuePricePerHour'),
-    costsPerDistance: read('valuePricePerDistance'),
+    wishPersons: item.getConfig('wishPersons'),
+    wishPrice: item.getConfig('wishPrice'),
+    pricePer: item.isOn('hasPricePer'),
+    costsPerHour: item.getConfig('valuePricePerHour'),
+    costsPerDistance: item.getConfig('valuePricePerDistance'),
     distanceUnit: item.hasMotorHours() ? text('item.motorhour') : item.getDistanceUnit(),
-    isBooking24h: read('isBooking24h') === 1,
+    isBooking24h: item.isOn('isBooking24h'),
     currency: item.getCurrencySymbol(),
     isPublic,
-    hasLocation: isOn('hasLocation') && isPublic > 0,
-    location: isOn('hasLocation') ? item.getLocation() : undefined,
+    hasLocation: item.isOn('hasLocation') && isPublic > 0,
+    location: item.isOn('hasLocation') ? item.getLocation() : undefined,
     exactPosition: item.invitation_accepted && item.request_accepted,
   };
 }

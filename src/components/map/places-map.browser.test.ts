@@ -91,7 +91,7 @@ test('a marker is dragged to the place, and nothing around the map follows the f
 });
 
 test('the place of a locked item stays where it is', async () => {
-  const item = { admin: 0, getConfig: (name: string) => (name === 'isLocked' ? 1 : 0) } as MapViewConfig['item'];
+  const item = { admin: 0, isOn: (name: string) => name === 'isLocked' } as unknown as MapViewConfig['item'];
   await show({ location: ZURICH, callback: picked, item });
   await userEvent.click(button('Set position'));
   await until(() => expect(alerts).toHaveBeenCalled());

@@ -19,7 +19,7 @@ export function getVisibilityFieldSet(screen: ItemForm, callback?: (radius: numb
       autoPosition: true,
       promotion: { scope: screen },
       position: item.getConfig('itemLocation'),
-      radius: { options: getVisibilityMap(), value: Number(item.getConfig('isPublic')) },
+      radius: { options: getVisibilityMap(), value: item.getConfig('isPublic') },
       infoElement: itemCode ? { url: 'itemData', params: { action: 'itemStatistics', ic: itemCode } } : undefined,
       mapOptions: { centerMap: true },
       onPositionChange: (position, automatic) =>
@@ -33,7 +33,7 @@ export function getVisibilityFieldSet(screen: ItemForm, callback?: (radius: numb
   return FieldSet.create({
     cls: `fieldsetVisibility ${warning ? 'x-field-warning' : ''}`,
     title: text('item.edit.visibility'),
-    instructions: warning && textMarkup(warning),
+    instructions: warning ? textMarkup(String(warning)) : undefined,
     questionMark: () => explain(picker),
     items: [picker],
   });

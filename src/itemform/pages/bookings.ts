@@ -74,7 +74,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
   }
 
   private enableDetails(): void {
-    for (const part of this.details) part.setDisabled(!this.isOn('hasBookings'));
+    for (const part of this.details) part.setDisabled(!this.item.isOn('hasBookings'));
   }
 
   private get wayBack(): HistoryEntry {
@@ -145,7 +145,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
 
   /** Nobody ticks a list when the booking ends by itself. */
   private enableCheckList(): void {
-    if (!this.isDestroyed) this.checkList.setDisabled(this.isOn('isBookingAutoClose'));
+    if (!this.isDestroyed) this.checkList.setDisabled(this.item.isOn('isBookingAutoClose'));
   }
 
   private getCheckList(): CheckList | undefined {
@@ -171,7 +171,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
 }
 
 function hasBookings(item: Item): boolean {
-  return Number(item.getConfig('hasBookings')) === 1;
+  return item.isOn('hasBookings');
 }
 
 registerView('panelItemFormBookings', ViewItemFormBookings);

@@ -1,3 +1,4 @@
+import type { Code } from '../../base/code.ts';
 import { registerView } from '../../base/views.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
@@ -35,7 +36,7 @@ export class ViewItemFormCosts extends ItemSettingsPage {
   private receivers!: TextFieldOptionUser;
 
   private get hasOnlyExpenses(): boolean {
-    return Number(this.item.getConfig('category')) === EXPENSES_ONLY;
+    return this.item.getConfig('category') === EXPENSES_ONLY;
   }
 
   protected override getTitle(): string {
@@ -61,7 +62,7 @@ export class ViewItemFormCosts extends ItemSettingsPage {
     this.receivers = this.createReceivers();
     const fields = [this.perDistance, this.perHour, this.receivers];
     const enable = (): void => {
-      for (const field of fields) field.setDisabled(!this.isOn('hasPricePer'));
+      for (const field of fields) field.setDisabled(!this.item.isOn('hasPricePer'));
     };
     const hasPrices = this.createSwitch('hasPricePer', 'item.edit.costs.valuePer.title', { onChange: enable });
     enable();
@@ -88,7 +89,7 @@ export class ViewItemFormCosts extends ItemSettingsPage {
       handler: (userCodes) => this.item.setConfig('valuePricePerReceiver', userCodes),
     });
     const chosen = item.getConfig('valuePricePerReceiver');
-    row.setUserSelection(chosen.length > 0 ? chosen : [App.config.myUserCode]);
+    row.setUserSelection(chosen.length > 0 ? chosen : [App.config.myUserCode as Code]);
     return row;
   }
 
@@ -115,11 +116,11 @@ export class ViewItemFormCosts extends ItemSettingsPage {
       }),
       this.createSwitch('hasBookingCosts', 'item.costs.bookingCosts', {
         image: { img: getImageUrl('Button_time.png'), mask: true, style: { background: 'var(--kv-booking)' } },
-        hidden: hasOnlyExpenses || !this.isOn('hasBookings'),
+        hidden: hasOnlyExpenses || !this.item.isOn('hasBookings'),
       }),
     ];
     const enable = (): void => {
-      for (const row of details) row.setDisabled(!this.isOn('hasCosts'));
+      for (const row of details) row.setDisabled(!this.item.isOn('hasCosts'));
     };
     const hasCosts = this.createSwitch('hasCosts', 'item.costs.title', { onChange: enable });
     enable();
@@ -135,7 +136,7 @@ export class ViewItemFormCosts extends ItemSettingsPage {
 
   protected override mayGoBack(): boolean {
     const { item } = this;
-    const hasPrice = ['valuePricePerDistance', 'valuePricePerHour'].some((name) => Number(item.getConfig(name)) > 0);
+    const hasPrice = item.getConfig('valuePricePerDistance') > 0 || item.getConfig('valuePricePerHour') > 0;
     if (hasPrice && item.getConfig('valuePricePerReceiver').length === 0) {
       alert({
         title: text('item.edit.costsPerReceiver.title'),

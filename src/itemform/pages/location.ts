@@ -57,7 +57,7 @@ export class ViewItemFormLocation extends ItemSettingsPage {
     });
     const everybody = this.createSwitch('hasLocationUserChange', 'item.edit.location.everybodyCanChange2');
     const enable = (): void => {
-      for (const part of [picker, everybody]) part.setDisabled(!this.isOn('hasLocation'));
+      for (const part of [picker, everybody]) part.setDisabled(!this.item.isOn('hasLocation'));
     };
     const hasLocation = this.createSwitch('hasLocation', 'item.edit.location', { onChange: enable });
     enable();
@@ -77,7 +77,7 @@ export class ViewItemFormLocation extends ItemSettingsPage {
     this.counter = createNumberField({
       name: 'valueCounter',
       label: text('item.config.valueMovementCounter.label'),
-      value: Number(this.item.getConfig('valueMovementCounter')),
+      value: this.item.getConfig('valueMovementCounter'),
       onChange: (reading) => this.item.setConfig('valueMovementCounter', reading),
     });
     enable();
@@ -101,24 +101,24 @@ export class ViewItemFormLocation extends ItemSettingsPage {
       label: text('item.edit.location.movement.unit.label'),
       hidden: this.item.hasMotorHours(),
       options: [KILOMETRES, MILES].map((value) => ({ value, text: text(`item.edit.location.movement.unit.${value}`) })),
-      hiddenValue: Number(this.item.getConfig('valueMovementUnit')),
+      hiddenValue: this.item.getConfig('valueMovementUnit'),
       listeners: { change: (_field, value) => this.item.setConfig('valueMovementUnit', value) },
     });
   }
 
   private enableMovement(): void {
-    const isOn = this.isOn('hasMovement');
+    const isOn = this.item.isOn('hasMovement');
     this.unit.setDisabled(!isOn);
     this.hasCounter.setDisabled(!isOn);
-    this.counter.setDisabled(!isOn || !this.isOn('hasMovementCounter'));
+    this.counter.setDisabled(!isOn || !this.item.isOn('hasMovementCounter'));
   }
 
   // ------------------------------------------------------------------------------------------------ leaving
 
   protected override mayGoBack(): boolean {
     const { item } = this;
-    if (!this.isOn('hasLocation') || item.getConfig('itemLocation').length > 0) return true;
-    const isPublic = Number(item.getConfig('isPublic')) > 0;
+    if (!this.item.isOn('hasLocation') || item.getConfig('itemLocation').length > 0) return true;
+    const isPublic = item.getConfig('isPublic') > 0;
     alert({
       title: text('app.newItemForm.public.missing.location.title'),
       msg: textMarkup(`app.newItemForm.${isPublic ? 'public.' : ''}missing.location.text`),

@@ -22,8 +22,8 @@ export class ViewItemFormNotes extends ItemSettingsPage {
   override initComponentContent(): void {
     const { disabled = false } = this.viewConfig;
     const everybody = this.createSwitch('hasNotesAll', 'item.edit.notes.enable.others', {
-      hidden: this.isOn('isAnonymized'),
-      disabled: disabled || !this.isOn('hasNotes'),
+      hidden: this.item.isOn('isAnonymized'),
+      disabled: disabled || !this.item.isOn('hasNotes'),
     });
     const notes = this.createSwitch('hasNotes', 'item.button.notes', {
       disabled,

@@ -37,7 +37,7 @@ export function getCostsPerDistance({ viewConfig }: Form): NumberField {
   return createNumberField({
     name: 'valuePricePerDistance',
     label: getDistancePriceLabel(itemObject),
-    value: Number(itemObject.getConfig('valuePricePerDistance')),
+    value: itemObject.getConfig('valuePricePerDistance'),
     hidden: !itemObject.hasMovement(),
     onChange: (price) => viewConfig.itemObject.setConfig('valuePricePerDistance', price),
   });
@@ -52,7 +52,7 @@ export function getDistancePriceLabel(item: Item): string {
 export function getCostsPerHour({ viewConfig }: Form): NumberField {
   const { itemObject } = viewConfig;
   const hours = isBookedByDays(itemObject) ? HOURS_A_DAY : 1;
-  const price = Number(itemObject.getConfig('valuePricePerHour'));
+  const price = itemObject.getConfig('valuePricePerHour');
   return createNumberField({
     name: 'valuePricePerHour',
     label: getTimePriceLabel(itemObject),
@@ -66,7 +66,7 @@ export function getTimePriceLabel(item: Item): string {
 }
 
 function isBookedByDays(item: Item): boolean {
-  return Number(item.getConfig('isBooking24h')) === 1;
+  return item.isOn('isBooking24h');
 }
 
 interface NumberSettings {

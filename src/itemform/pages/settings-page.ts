@@ -6,7 +6,7 @@ import type { InstructionMessage } from '../../core/instruction-message.ts';
 import { text, textMarkup } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import type { Item } from '../../model/item.ts';
-import type { ItemSettingName } from '../../model/item-config.ts';
+import type { ItemSwitchName } from '../../model/item-config.ts';
 import { createBackButton } from '../../toolkit/bar-button.ts';
 import { OptionRow } from '../../toolkit/option-row.ts';
 import { Panel } from '../../toolkit/panel.ts';
@@ -86,18 +86,14 @@ export abstract class ItemSettingsPage extends Panel {
 
   // ------------------------------------------------------------------------------------------------ settings
 
-  protected isOn(setting: ItemSettingName): boolean {
-    return Number(this.item.getConfig(setting)) === 1;
-  }
-
   /** The row that switches a setting of the item. */
-  protected createSwitch(setting: ItemSettingName, label: string, options: SwitchOptions = {}): OptionRow {
+  protected createSwitch(setting: ItemSwitchName, label: string, options: SwitchOptions = {}): OptionRow {
     const { onChange, ...look } = options;
     return OptionRow.create({
       ...look,
       label: text(label),
       toggle: {
-        value: this.isOn(setting) ? 1 : 0,
+        value: this.item.isOn(setting) ? 1 : 0,
         handler: (_toggle, _thumb, value) => {
           this.item.setConfig(setting, value);
           onChange?.(value);

@@ -26,7 +26,7 @@ export class ViewItemFormPublic extends ItemSettingsPage {
 
   override initComponentContent(): void {
     const tags = this.createTags();
-    const showTags = (): void => void tags.setVisible(Number(this.item.getConfig('isPublic')) !== 0);
+    const showTags = (): void => void tags.setVisible(this.item.getConfig('isPublic') !== 0);
     if (MandantConfig.getConfigValue('hasLocation')) this.add(getVisibilityFieldSet(this, showTags));
     this.add(tags, this.createAnonymity());
     const sharing = MandantConfig.getConfigValue('isIsolated')
