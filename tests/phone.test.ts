@@ -1,8 +1,8 @@
 import type { JSHandle, Page } from 'playwright';
 import { build, type Rolldown } from 'vite';
 import { expect, test } from 'vitest';
-import type { FakeDevice } from '../src/core/device/fake-device.ts';
 import type { SyncEnvelope, SyncObject } from '../src/core/protocol.ts';
+import type { FakeDevice } from '../src/core/testing/fake-device.ts';
 import { logIn, openBrowser, refuseHints, Service, SOON, seeHome } from './journey.ts';
 
 /** The client finds a phone, as it does in the phone's app. */

@@ -3,7 +3,7 @@ import type { AnyAnswer } from '../service/testing/client.ts';
 import { TestClient } from '../service/testing/client.ts';
 import type { Code } from '../src/base/code.ts';
 import type { Item } from '../src/model/item.ts';
-import { makeRandom } from '../src/model/test-item.ts';
+import { makeRandom } from '../src/model/testing/item.ts';
 import type { TreeStore } from '../src/net/tree.ts';
 import { Service } from './journey.ts';
 
@@ -27,7 +27,7 @@ class Member {
   async start(): Promise<this> {
     vi.resetModules();
     const { lookup } = await import('../src/base/registry.ts');
-    const { registerFake } = await import('../src/base/registry-fake.ts');
+    const { registerFake } = await import('../src/base/testing/registry-fake.ts');
     registerFake('controllerApp', { send: vi.fn(), initComponent: vi.fn() });
     await import('../src/net/tree.ts');
     this.tree = lookup('TreeStore');

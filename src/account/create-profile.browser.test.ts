@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import './create-profile.ts';
 import './profile-controller.ts';
-import { until } from '../base/until.ts';
+import { until } from '../base/testing/until.ts';
 import { App, type AppStatus, type UserConfiguration } from '../core/app.ts';
 import { ImageClass } from '../model/image.ts';
 import type { CreateProfile } from './create-profile.ts';
-import { client, endClient, open, press, startClient, type } from './test-client.ts';
+import { client, endClient, open, press, startClient, type } from './testing/client.ts';
 
 let screen: CreateProfile;
 const user = { userCode: 7, name: 'Mia', picture: 'mia.jpg', email: 'mia@example.org', demo: 0 };

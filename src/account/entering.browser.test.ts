@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import './confirmation.ts';
 import './log-in-screen.ts';
-import { until } from '../base/until.ts';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { BrowserDevice } from '../core/device/browser-device.ts';
 import { useDevice } from '../core/device/device.ts';
-import { FakeDevice } from '../core/device/fake-device.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
+import { FakeDevice } from '../core/testing/fake-device.ts';
 import type { ViewConfirmation } from './confirmation.ts';
 import type { ViewWelcomeWeb } from './log-in-screen.ts';
-import { client, endClient, open, press, startClient, type } from './test-client.ts';
+import { client, endClient, open, press, startClient, type } from './testing/client.ts';
 
 const ACCOUNTS = 'vexa.com.app.ac';
 const email = 'mia@example.org';

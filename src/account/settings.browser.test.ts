@@ -2,15 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import './profile-controller.ts';
 import './settings.ts';
 import { Component } from '../base/component.ts';
-import { registerFake } from '../base/registry-fake.ts';
-import { until } from '../base/until.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { App, type UserConfiguration } from '../core/app.ts';
 import { AppCodes } from '../core/codes.ts';
 import { AppRes } from '../core/texts.ts';
 import type { Picker } from '../toolkit/picker.ts';
 import { SelectField } from '../toolkit/select-field.ts';
 import type { ViewProfile } from './settings.ts';
-import { client, endClient, open, startClient } from './test-client.ts';
+import { client, endClient, open, startClient } from './testing/client.ts';
 
 const showNotice = vi.fn();
 let screen: ViewProfile;

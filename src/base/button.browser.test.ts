@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { Button } from './button.ts';
 import type { Config } from './component.ts';
 import { markup } from './markup.ts';
-import { middle, swipe, touch } from './test-finger.ts';
+import { middle, swipe, touch } from './testing/finger.ts';
 
 let log: string[];
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import './base.css';
 import { Draggable, type Limits } from './draggable.ts';
-import { swipe } from './test-finger.ts';
+import { swipe } from './testing/finger.ts';
 
 let track: HTMLElement;
 let thumb: HTMLElement;

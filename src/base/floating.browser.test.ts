@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Component, type Config } from './component.ts';
-import { middle, swipe, touch } from './test-finger.ts';
+import { middle, swipe, touch } from './testing/finger.ts';
 
 const shown: Component[] = [];
 let target: HTMLElement;

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import './base.css';
 import { cancelGestures, type GestureName, makeTappable, slideBetween } from './gestures.ts';
-import { type Point, swipe, tapAt, touch } from './test-finger.ts';
+import { type Point, swipe, tapAt, touch } from './testing/finger.ts';
 
 const TAPS = ['tap', 'tapstart', 'tapcancel', 'singletap', 'doubletap', 'taphold'] as const;
 

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { markup } from './markup.ts';
 import { messageBox } from './message-box.ts';
-import { until } from './until.ts';
+import { until } from './testing/until.ts';
 
 afterEach(async () => {
   messageBox.hide();

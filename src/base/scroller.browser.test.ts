@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { markup } from './markup.ts';
 import { BasePanel } from './panel.ts';
 import type { Scroller } from './scroller.ts';
-import { middle, swipe, touch } from './test-finger.ts';
+import { middle, swipe, touch } from './testing/finger.ts';
 
 let panel: BasePanel;
 

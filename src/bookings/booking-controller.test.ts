@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { holdClock } from '../base/clock.ts';
 import { lookup } from '../base/registry.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { ModelShares } from '../model/booking.ts';
 import './booking-controller.ts';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holdClock } from '../base/clock.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { formatDate } from '../core/dates.ts';
 import { Item } from '../model/item.ts';
 import { CalendarStore } from './calendar-store.ts';

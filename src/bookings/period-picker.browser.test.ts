@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../core/screen-services.ts';
 import { holdClock } from '../base/clock.ts';
-import { registerFake } from '../base/registry-fake.ts';
-import { until } from '../base/until.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
-import { loadTexts } from '../core/test-texts.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import { ItemStoreBooking } from '../model/booking-store.ts';
 import type { ConflictListOptions } from './conflict-list.ts';
 import { CalendarTimePicker, type Period, type PeriodPickerConfig } from './period-picker.ts';

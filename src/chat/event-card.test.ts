@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holdClock } from '../base/clock.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { AppCodes } from '../core/codes.ts';
-import { loadTexts } from '../core/test-texts.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import { decodeReferences } from '../core/texts.ts';
 import { readChatEvent } from '../model/chat-event.ts';
 import { Item } from '../model/item.ts';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { Observable } from '../base/observable.ts';
 import { lookup } from '../base/registry.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import type { InAppNote } from '../net/in-app-notes.ts';
 import { InAppNotificationQueue } from './in-app-notification.ts';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { middle, swipe } from '../base/test-finger.ts';
-import { until } from '../base/until.ts';
-import { loadTexts } from '../core/test-texts.ts';
+import { middle, swipe } from '../base/testing/finger.ts';
+import { until } from '../base/testing/until.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import { InAppNotification } from './notice-banner.ts';
 
 let banner: InAppNotification;

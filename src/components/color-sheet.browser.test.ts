@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { registerFake } from '../base/registry-fake.ts';
-import { until } from '../base/until.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { AppRes } from '../core/texts.ts';
 import { ViewSheetColorPicker } from './color-sheet.ts';
 

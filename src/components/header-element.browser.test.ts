@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { AppRes } from '../core/texts.ts';
 import { HeaderElement } from './header-element.ts';
 

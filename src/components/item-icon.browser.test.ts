@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Config } from '../base/component.ts';
-import { middle, swipe, touch } from '../base/test-finger.ts';
+import { middle, swipe, touch } from '../base/testing/finger.ts';
 import { AppRes } from '../core/texts.ts';
 import { ImageClass } from '../model/image.ts';
 import { ItemIcon } from './item-icon.ts';

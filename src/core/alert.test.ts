@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { alert } from './alert.ts';
 import type { MessageButton } from './instruction-message.ts';
 import { AppRes } from './texts.ts';

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { dispatch } from '../base/registry.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import './device-controller.ts';
 import { useDevice } from './device/device.ts';
-import { FakeDevice } from './device/fake-device.ts';
+import { FakeDevice } from './testing/fake-device.ts';
 
 let phone: FakeDevice;
 beforeEach(() => {

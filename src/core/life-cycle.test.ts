@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from './app.ts';
 import { useDevice } from './device/device.ts';
-import { FakeDevice } from './device/fake-device.ts';
 import { initLifeCycle, onPause, onResume } from './life-cycle.ts';
 import { UniversalLinks } from './links.ts';
-import { MemoryStorage } from './memory-storage.ts';
 import { fireMinutesTicker } from './minutes-ticker.ts';
 import type { ServerRequest } from './test-request.ts';
+import { FakeDevice } from './testing/fake-device.ts';
+import { MemoryStorage } from './testing/memory-storage.ts';
 
 let phone: FakeDevice;
 let synchronized: ServerRequest[];

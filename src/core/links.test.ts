@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from './app.ts';
 import { setAppStatus } from './app-status.ts';
 import { BrowserDevice } from './device/browser-device.ts';
 import { useDevice } from './device/device.ts';
-import { FakeDevice } from './device/fake-device.ts';
 import { UniversalLinks } from './links.ts';
 import { memoryLog } from './log.ts';
-import { MemoryStorage } from './memory-storage.ts';
 import type { ServerRequest } from './test-request.ts';
+import { FakeDevice } from './testing/fake-device.ts';
+import { MemoryStorage } from './testing/memory-storage.ts';
 
 const PAGE = 'https://korvalta.example/app';
 const items = [{ itemCode: 47, itemCodePublic: 'pub47' }];

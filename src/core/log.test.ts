@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { holdClock } from '../base/clock.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from './app.ts';
 import './error-report.ts';
 import { getLocalConfig, setLocalConfig } from './local-config.ts';
@@ -14,9 +14,9 @@ import {
   memoryLog,
   readLogOptionsFrom,
 } from './log.ts';
-import { MemoryStorage } from './memory-storage.ts';
 import { maskSecrets } from './secrets.ts';
 import type { ServerRequest } from './test-request.ts';
+import { MemoryStorage } from './testing/memory-storage.ts';
 
 let requests: ServerRequest[] = [];
 const answer = (success: boolean): void => requests.at(-1)?.callbackFunction?.({ success });

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { useDevice } from './device/device.ts';
-import { FakeDevice } from './device/fake-device.ts';
 import type { InstructionMessage, MessageButton } from './instruction-message.ts';
-import { MemoryStorage } from './memory-storage.ts';
 import { PermissionHelper, type Permissions } from './permissions.ts';
 import { StoreLocalStorage } from './storage.ts';
+import { FakeDevice } from './testing/fake-device.ts';
+import { MemoryStorage } from './testing/memory-storage.ts';
 
 let phone: FakeDevice;
 let shown: InstructionMessage[];

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from './app.ts';
 import { BrowserDevice } from './device/browser-device.ts';
 import { useDevice } from './device/device.ts';
-import { FakeDevice } from './device/fake-device.ts';
 import { NotificationPlugin } from './push.ts';
+import { FakeDevice } from './testing/fake-device.ts';
 
 test('a phone registers with the service, and a notice that is seen leaves no number on the icon', () => {
   const send = vi.fn();

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { Component } from '../base/component.ts';
 import { Observable } from '../base/observable.ts';
 import { lookup } from '../base/registry.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import type { InstructionMessage, MessageButton } from './instruction-message.ts';
 import './screen-services.ts';
 

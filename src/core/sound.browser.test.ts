@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { App } from './app.ts';
 import { device, useDevice } from './device/device.ts';
-import { FakeDevice } from './device/fake-device.ts';
 import { playSound } from './sound.ts';
+import { FakeDevice } from './testing/fake-device.ts';
 
 const playing = (id: string): (string | null)[] =>
   [...document.querySelectorAll(`#${id} audio`)].map((audio) => audio.getAttribute('src'));

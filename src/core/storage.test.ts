@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { compress } from './compressor.ts';
 import { readLogOptionsFrom } from './log.ts';
-import { MemoryStorage } from './memory-storage.ts';
 import { DeviceStorage, formatSize } from './storage.ts';
 import type { CompressAnswer, CompressRequest } from './storage-worker.ts';
+import { MemoryStorage } from './testing/memory-storage.ts';
 
 const TRIP = 'vexa.com.app.itemTracking';
 

@@ -4,12 +4,12 @@ import '../net/tree.ts';
 import '../shell/instruction-queue.ts';
 import { userEvent } from 'vitest/browser';
 import { lookup } from '../base/registry.ts';
-import { registerFake } from '../base/registry-fake.ts';
-import { until } from '../base/until.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
-import { loadTexts } from '../core/test-texts.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import { Item } from '../model/item.ts';
-import { utc } from '../model/test-item.ts';
+import { utc } from '../model/testing/item.ts';
 import type { ServerRequest } from '../net/request.ts';
 import './end-of-use.ts';
 

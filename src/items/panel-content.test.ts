@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { registerViewLoader } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { Item, type ItemData } from '../model/item.ts';

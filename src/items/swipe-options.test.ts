@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { useDevice } from '../core/device/device.ts';
-import { FakeDevice } from '../core/device/fake-device.ts';
 import { MandantConfig } from '../core/tenant.ts';
+import { FakeDevice } from '../core/testing/fake-device.ts';
 import { Item, type ItemData } from '../model/item.ts';
-import { utc } from '../model/test-item.ts';
+import { utc } from '../model/testing/item.ts';
 import { getSwipeOtions } from './swipe-options.ts';
 
 const ME = 1;

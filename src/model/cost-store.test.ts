@@ -3,7 +3,7 @@ import { holdClock } from '../base/clock.ts';
 import { App } from '../core/app.ts';
 import { CostsDetailsModel } from './cost.ts';
 import { ItemStoreCost } from './cost-store.ts';
-import { TestItem } from './test-item.ts';
+import { TestItem } from './testing/item.ts';
 
 beforeEach(() => {
   holdClock(new Date(2024, 2, 5, 12));

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { loadTexts } from '../core/test-texts.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import { Item } from './item.ts';
 
 const ME = 1;

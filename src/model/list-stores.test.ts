@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { AppRes } from '../core/texts.ts';
 import { UserChatModel } from './list-records.ts';
 import { stores } from './list-stores.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import type { Message, MessageData } from './message.ts';
 import { Messages } from './messages.ts';

@@ -1,7 +1,7 @@
 import { bench, describe } from 'vitest';
 import { now } from '../base/clock.ts';
-import { TestItem } from './test-item.ts';
-import { makeRows, SIZES } from './test-rows.ts';
+import { TestItem } from './testing/item.ts';
+import { makeRows, SIZES } from './testing/rows.ts';
 
 const HOUR = 3_600_000;
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { markup } from '../base/markup.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { SearchHelper } from '../core/search-helper.ts';
 import { AppRes } from '../core/texts.ts';
 import { UserGroupModel } from './user-group.ts';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Observable } from '../base/observable.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
-import { loadTexts } from '../core/test-texts.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import { Item } from '../model/item.ts';
 import { PositionBlock } from './position-block.ts';
 

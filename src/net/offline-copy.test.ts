@@ -1,10 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App, page } from '../core/app.ts';
 import { setLocalConfig } from '../core/local-config.ts';
-import { MemoryStorage } from '../core/memory-storage.ts';
 import type { SyncEnvelope } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
+import { MemoryStorage } from '../core/testing/memory-storage.ts';
 import { OfflineCopy, type StartAnswer } from './offline-copy.ts';
 
 const KEY = 'vexa.com.app.offlineStore';

@@ -1,9 +1,9 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Code } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
-import { MemoryStorage } from '../core/memory-storage.ts';
+import { MemoryStorage } from '../core/testing/memory-storage.ts';
 import type { Item } from '../model/item.ts';
 import { OfflineItems } from './offline-items.ts';
 import './offline-store.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { memoryLog } from '../core/log.ts';
 import { RequestPipeline } from './pipeline.ts';

@@ -1,18 +1,18 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { holdClock } from '../base/clock.ts';
 import { lookup } from '../base/registry.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { formatDate, SERVER_FORMAT } from '../core/dates.ts';
-import { MemoryStorage } from '../core/memory-storage.ts';
-import { loadTexts } from '../core/test-texts.ts';
+import { MemoryStorage } from '../core/testing/memory-storage.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import type { ModelShares } from '../model/booking.ts';
 import type { CostsDetailsModel } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
 import type { MovementDetailsModel } from '../model/movement.ts';
 import { OfflineItems } from './offline-items.ts';
 import { offlineQueue, type QueuedEntry } from './offline-queue.ts';
-import { EVERYBODY, ME, type PlainItem, RandomItems, toEntry } from './test-random-item.ts';
+import { EVERYBODY, ME, type PlainItem, RandomItems, toEntry } from './testing/random-item.ts';
 import {
   findPrices,
   findStatus,
@@ -23,7 +23,7 @@ import {
   settle,
   type Time,
   writeOut,
-} from './test-settlement.ts';
+} from './testing/settlement.ts';
 import './tree.ts';
 
 /** Random items, as the service sends them and their members change them, are worked out a second time. */

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { lookup } from '../base/registry.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
-import { MemoryStorage } from '../core/memory-storage.ts';
 import type { ChatMessage, Conversation, ItemEntry, MemberEntry, Note, SyncEntry } from '../core/protocol.ts';
-import { loadTexts } from '../core/test-texts.ts';
+import { MemoryStorage } from '../core/testing/memory-storage.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import './tree.ts';
 
 const ME = 1;

@@ -1,8 +1,8 @@
 import { bench, describe, vi } from 'vitest';
 import { lookup } from '../base/registry.ts';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import type { ItemEntry, SyncEnvelope } from '../core/protocol.ts';
-import { makeRows, SIZES, USERS } from '../model/test-rows.ts';
+import { makeRows, SIZES, USERS } from '../model/testing/rows.ts';
 import './tree.ts';
 
 registerFake('controllerApp', { send: vi.fn() });

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import type { SyncEnvelope } from '../core/protocol.ts';
 import type { ClientAnswer, ServerRequest } from './request.ts';
 import { TreeStore } from './tree.ts';

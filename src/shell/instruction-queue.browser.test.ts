@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { until } from '../base/until.ts';
+import { until } from '../base/testing/until.ts';
 import '../core/screen-services.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';

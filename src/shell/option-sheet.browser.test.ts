@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import '../core/screen-services.ts';
-import { middle, swipe } from '../base/test-finger.ts';
-import { until } from '../base/until.ts';
+import { middle, swipe } from '../base/testing/finger.ts';
+import { until } from '../base/testing/until.ts';
 import { OptionSheet, type OptionSheetConfig } from './option-sheet.ts';
 
 let sheet: OptionSheet;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { registerFake, registerFakeView } from '../base/registry-fake.ts';
-import { until } from '../base/until.ts';
+import { registerFake, registerFakeView } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { registerViewLoader, type ScreenClass } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import type { MessageButton } from '../core/instruction-message.ts';

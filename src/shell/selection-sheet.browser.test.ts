@@ -3,7 +3,7 @@ import '../core/screen-services.ts';
 import '../net/controller-app.ts';
 import { userEvent } from 'vitest/browser';
 import { register } from '../base/registry.ts';
-import { until } from '../base/until.ts';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { Item } from '../model/item.ts';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import './instruction-queue.ts';
 import { lookup } from '../base/registry.ts';
-import { registerFake } from '../base/registry-fake.ts';
-import { until } from '../base/until.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { AppRes } from '../core/texts.ts';
 import { ServerMessageBoxes } from './server-message-boxes.ts';
 import { ViewHistory } from './view-history.ts';

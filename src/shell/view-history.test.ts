@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { registerFake } from '../base/registry-fake.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { ViewHistory } from './view-history.ts';
 import type { HistoryEntry } from './view-request.ts';
 

@@ -8,12 +8,12 @@ import './view-controller.ts';
 import './view-history.ts';
 import { page as browserPage } from 'vitest/browser';
 import { lookup, register } from '../base/registry.ts';
-import { registerFakeView } from '../base/registry-fake.ts';
-import { until } from '../base/until.ts';
+import { registerFakeView } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { App, page } from '../core/app.ts';
 import { device, useDevice } from '../core/device/device.ts';
-import { FakeDevice } from '../core/device/fake-device.ts';
 import { MandantConfig } from '../core/tenant.ts';
+import { FakeDevice } from '../core/testing/fake-device.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Viewport } from './viewport.ts';
 

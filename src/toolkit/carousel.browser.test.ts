@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Component } from '../base/component.ts';
 import { register } from '../base/registry.ts';
-import { middle, swipe, touch } from '../base/test-finger.ts';
+import { middle, swipe, touch } from '../base/testing/finger.ts';
 import { Carousel } from './carousel.ts';
 
 let carousel: Carousel;

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { markup } from '../base/markup.ts';
-import { middle, swipe } from '../base/test-finger.ts';
+import { middle, swipe } from '../base/testing/finger.ts';
 import { ClickableText } from './clickable-text.ts';
 
 it('runs the function of the link that is tapped, and none beside the links or while it is disabled', async () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { register } from '../base/registry.ts';
-import { middle, swipe } from '../base/test-finger.ts';
+import { middle, swipe } from '../base/testing/finger.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { CheckboxField, RadioField } from './checkbox.ts';

@@ -1,13 +1,13 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { BasePanel } from '../base/panel.ts';
-import { registerFake } from '../base/registry-fake.ts';
-import { middle, swipe, touch } from '../base/test-finger.ts';
+import { middle, swipe, touch } from '../base/testing/finger.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { ListPagingPlugin } from './list-paging.ts';
 import { PullRefreshPlugin } from './pull-refresh.ts';
-import { createRows, type RowList, RowStore, showList } from './test-list.ts';
+import { createRows, type RowList, RowStore, showList } from './testing/list.ts';
 
 /** Twelve rows in pages of three, of which a page can fail. */
 class Pages extends RowStore {

@@ -1,11 +1,11 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Markup, markup } from '../base/markup.ts';
-import { registerFake } from '../base/registry-fake.ts';
-import { middle, swipe, touch } from '../base/test-finger.ts';
+import { middle, swipe, touch } from '../base/testing/finger.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { AppRes } from '../core/texts.ts';
 import type { SwipeButton } from '../model/list-records.ts';
-import { createRows, type Row, type RowList, showList } from './test-list.ts';
+import { createRows, type Row, type RowList, showList } from './testing/list.ts';
 
 let list: RowList;
 

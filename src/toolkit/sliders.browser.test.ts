@@ -2,7 +2,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Container } from '../base/container.ts';
 import { register } from '../base/registry.ts';
-import { middle, swipe } from '../base/test-finger.ts';
+import { middle, swipe } from '../base/testing/finger.ts';
 import { DoubleSlider } from './double-slider.ts';
 import { Slider } from './slider.ts';
 import type { SliderBase, Thumb } from './slider-base.ts';

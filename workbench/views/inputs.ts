@@ -2,7 +2,7 @@ import { Button } from '../../src/base/button.ts';
 import { holdClock } from '../../src/base/clock.ts';
 import { Container } from '../../src/base/container.ts';
 import { dispatch } from '../../src/base/registry.ts';
-import { registerFake } from '../../src/base/registry-fake.ts';
+import { registerFake } from '../../src/base/testing/registry-fake.ts';
 import { getView } from '../../src/base/views.ts';
 import { Calendar } from '../../src/components/calendar/calendar.ts';
 import { CalendarPickerField } from '../../src/components/calendar/calendar-picker-field.ts';

@@ -1,7 +1,7 @@
 import { markup } from '../../src/base/markup.ts';
 import { type DataOf, DataRecord, textField, valueField } from '../../src/base/record.ts';
 import { isRegistered } from '../../src/base/registry.ts';
-import { registerFake } from '../../src/base/registry-fake.ts';
+import { registerFake } from '../../src/base/testing/registry-fake.ts';
 import type { SwipeButton } from '../../src/model/list-records.ts';
 import { PagedStore } from '../../src/model/paged-store.ts';
 import { OptionSheet } from '../../src/shell/option-sheet.ts';

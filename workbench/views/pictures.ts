@@ -1,6 +1,6 @@
 import { Button } from '../../src/base/button.ts';
 import { dispatch } from '../../src/base/registry.ts';
-import { registerFake } from '../../src/base/registry-fake.ts';
+import { registerFake } from '../../src/base/testing/registry-fake.ts';
 import { getView } from '../../src/base/views.ts';
 import '../../src/components/pictures/item-picture-screen.ts';
 import '../../src/components/pictures/photo-viewer.ts';

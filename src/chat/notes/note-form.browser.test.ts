@@ -1,10 +1,10 @@
 import '../../core/screen-services.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import './notes-controller.ts';
-import { registerFake } from '../../base/registry-fake.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
 import { App } from '../../core/app.ts';
 import type { InstructionMessage } from '../../core/instruction-message.ts';
-import { loadTexts } from '../../core/test-texts.ts';
+import { loadTexts } from '../../core/testing/texts.ts';
 import { NoteDetailsModel } from '../../model/note.ts';
 import type { Params, ServerRequest } from '../../net/request.ts';
 import { ViewItemNoteForm } from './note-form.ts';

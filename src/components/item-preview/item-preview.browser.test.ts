@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { registerFake } from '../../base/registry-fake.ts';
-import { until } from '../../base/until.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
+import { until } from '../../base/testing/until.ts';
 import { App } from '../../core/app.ts';
 import type { InstructionMessage } from '../../core/instruction-message.ts';
 import type { ItemAnswer, ItemPreview as ItemData } from '../../core/protocol.ts';

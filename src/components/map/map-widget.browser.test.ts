@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { registerFake } from '../../base/registry-fake.ts';
-import { middle, swipe } from '../../base/test-finger.ts';
-import { until } from '../../base/until.ts';
+import { middle, swipe } from '../../base/testing/finger.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
+import { until } from '../../base/testing/until.ts';
 import { App } from '../../core/app.ts';
 import { Position } from '../../model/location.ts';
 import { MapWidget } from './map-widget.ts';

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { registerFake } from '../../base/registry-fake.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
 import { App } from '../../core/app.ts';
 import { AppCodes } from '../../core/codes.ts';
 import { useDevice } from '../../core/device/device.ts';
-import { FakeDevice } from '../../core/device/fake-device.ts';
 import { setLocalConfig } from '../../core/local-config.ts';
-import { MemoryStorage } from '../../core/memory-storage.ts';
 import { PermissionHelper } from '../../core/permissions.ts';
 import { StoreLocalStorage } from '../../core/storage.ts';
+import { FakeDevice } from '../../core/testing/fake-device.ts';
+import { MemoryStorage } from '../../core/testing/memory-storage.ts';
 import * as timeZones from '../../core/time-zones.ts';
 import { getMyPosition, type MyPositionOptions } from './my-position.ts';
 import { getRandomGeo, simulatedWalk, switchRandomDirection } from './simulated-walk.ts';

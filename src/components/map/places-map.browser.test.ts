@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { registerFake } from '../../base/registry-fake.ts';
-import { middle, swipe, touch } from '../../base/test-finger.ts';
-import { until } from '../../base/until.ts';
+import { middle, swipe, touch } from '../../base/testing/finger.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
+import { until } from '../../base/testing/until.ts';
 import { App } from '../../core/app.ts';
 import { AppRes } from '../../core/texts.ts';
 import { Position } from '../../model/location.ts';

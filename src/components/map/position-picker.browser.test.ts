@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Container } from '../../base/container.ts';
-import { registerFake } from '../../base/registry-fake.ts';
-import { until } from '../../base/until.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
+import { until } from '../../base/testing/until.ts';
 import { App } from '../../core/app.ts';
 import { useDevice } from '../../core/device/device.ts';
-import { FakeDevice } from '../../core/device/fake-device.ts';
 import { StoreLocalStorage } from '../../core/storage.ts';
+import { FakeDevice } from '../../core/testing/fake-device.ts';
 import { AppRes } from '../../core/texts.ts';
 import { Item } from '../../model/item.ts';
 import { Position } from '../../model/location.ts';

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { registerFake } from '../../base/registry-fake.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
 import { BrowserDevice } from '../../core/device/browser-device.ts';
 import { useDevice } from '../../core/device/device.ts';
-import { FakeDevice } from '../../core/device/fake-device.ts';
 import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
+import { FakeDevice } from '../../core/testing/fake-device.ts';
 import { ImageClass } from '../../model/image.ts';
 import type { ClientAnswer, ServerRequest } from '../../net/request.ts';
 import { uploadPicture, uploadPictures } from './file-upload.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { registerFake } from '../../base/registry-fake.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
 import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
 import { ImageClass } from '../../model/image.ts';
 import type { ServerRequest } from '../../net/request.ts';

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../../core/screen-services.ts';
 import '../../net/tree.ts';
-import { registerFake } from '../../base/registry-fake.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
 import { App } from '../../core/app.ts';
 import type { InstructionMessage } from '../../core/instruction-message.ts';
-import { loadTexts } from '../../core/test-texts.ts';
+import { loadTexts } from '../../core/testing/texts.ts';
 import { Item } from '../../model/item.ts';
 import type { ItemFormConfig } from '../item-form-page.ts';
 import { ViewItemFormBookings } from './bookings.ts';

@@ -13,7 +13,7 @@ import type {
   PushOptions,
   PushService,
   StatusBar,
-} from './bridge.ts';
+} from '../device/bridge.ts';
 
 /**
  * A phone for tests. It remembers what the client did to it, answers what the test has put into its fields, and the

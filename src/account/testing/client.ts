@@ -1,11 +1,11 @@
-import '../core/screen-services.ts';
+import '../../core/screen-services.ts';
 import { vi } from 'vitest';
-import type { PanelLifecycle, ViewConfig } from '../base/panel-lifecycle.ts';
-import { registerFake } from '../base/registry-fake.ts';
-import { getView, type ScreenClass } from '../base/views.ts';
-import type { InstructionMessage } from '../core/instruction-message.ts';
-import { loadTexts } from '../core/test-texts.ts';
-import type { Params, ServerRequest } from '../net/request.ts';
+import type { PanelLifecycle, ViewConfig } from '../../base/panel-lifecycle.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
+import { getView, type ScreenClass } from '../../base/views.ts';
+import type { InstructionMessage } from '../../core/instruction-message.ts';
+import { loadTexts } from '../../core/testing/texts.ts';
+import type { Params, ServerRequest } from '../../net/request.ts';
 
 /** For tests: the client around a screen, and a service that answers what the test has put into `answers`. */
 export const client = {

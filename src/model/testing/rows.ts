@@ -1,5 +1,5 @@
-import { now } from '../base/clock.ts';
-import { type ItemRows, makeRandom, utc } from './test-item.ts';
+import { now } from '../../base/clock.ts';
+import { type ItemRows, makeRandom, utc } from './item.ts';
 
 /** What an installation of many years holds, and twice that. */
 export const SIZES = [

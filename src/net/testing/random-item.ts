@@ -1,6 +1,6 @@
-import { now } from '../base/clock.ts';
-import type { ItemEntry } from '../core/protocol.ts';
-import { makeRandom, utc } from '../model/test-item.ts';
+import { now } from '../../base/clock.ts';
+import type { ItemEntry } from '../../core/protocol.ts';
+import { makeRandom, utc } from '../../model/testing/item.ts';
 
 /** An item in plain values: codes are numbers, times are milliseconds. */
 export interface PlainItem {

@@ -1,6 +1,6 @@
-import { getNiceTime, getSimpleTime } from '../core/dates.ts';
-import { text } from '../core/texts.ts';
-import { EVERYBODY, isUser, ME, type PlainBooking, type PlainCost, type PlainItem } from './test-random-item.ts';
+import { getNiceTime, getSimpleTime } from '../../core/dates.ts';
+import { text } from '../../core/texts.ts';
+import { EVERYBODY, isUser, ME, type PlainBooking, type PlainCost, type PlainItem } from './random-item.ts';
 
 /**
  * What an item's members have booked, paid and owe, by the plainest means: every occurrence is written out, every list

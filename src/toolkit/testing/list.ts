@@ -1,9 +1,9 @@
-import type { Config } from '../base/component.ts';
-import { markup } from '../base/markup.ts';
-import { DataRecord } from '../base/record.ts';
-import { Store } from '../base/store.ts';
-import type { SwipeButton } from '../model/list-records.ts';
-import { List } from './list.ts';
+import type { Config } from '../../base/component.ts';
+import { markup } from '../../base/markup.ts';
+import { DataRecord } from '../../base/record.ts';
+import { Store } from '../../base/store.ts';
+import type { SwipeButton } from '../../model/list-records.ts';
+import { List } from '../list.ts';
 
 /** For tests: rows with a name, and whatever else a test puts into them. */
 export class Row extends DataRecord<{

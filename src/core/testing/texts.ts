@@ -1,5 +1,5 @@
-import table from '../../service/texts/texts.tsv?raw';
-import { AppRes, type LanguageCode } from './texts.ts';
+import table from '../../../service/texts/texts.tsv?raw';
+import { AppRes, type LanguageCode } from '../texts.ts';
 
 const [, ...rows] = table.split(/\r?\n/).map((row) => row.split('\t'));
 

@@ -1,5 +1,5 @@
-import { type ControllerName, type Controllers, register } from './registry.ts';
-import { registerView, type ScreenClass } from './views.ts';
+import { type ControllerName, type Controllers, register } from '../registry.ts';
+import { registerView, type ScreenClass } from '../views.ts';
 
 /** For tests: registers a stand-in that has just the operations that the test needs. */
 export function registerFake<K extends ControllerName>(name: K, fake: Partial<Controllers[K]>): void {

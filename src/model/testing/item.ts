@@ -1,11 +1,11 @@
-import type { Code } from '../base/code.ts';
-import type { BookedHours } from './booked-hours.ts';
-import { ItemStoreBooking } from './booking-store.ts';
-import { ItemStoreCost } from './cost-store.ts';
-import type { StoreOwner } from './item-store.ts';
-import { ItemUser } from './item-user.ts';
-import type { LoggedMovement } from './logged-movement.ts';
-import { ItemStoreMovement } from './movement-store.ts';
+import type { Code } from '../../base/code.ts';
+import type { BookedHours } from '../booked-hours.ts';
+import { ItemStoreBooking } from '../booking-store.ts';
+import { ItemStoreCost } from '../cost-store.ts';
+import type { StoreOwner } from '../item-store.ts';
+import { ItemUser } from '../item-user.ts';
+import type { LoggedMovement } from '../logged-movement.ts';
+import { ItemStoreMovement } from '../movement-store.ts';
 
 /** An item's records as the service sends them. */
 export interface ItemRows {
