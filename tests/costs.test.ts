@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright';
+import type { Locator, Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import { logIn, openBrowser, refuseHints, Service, SOON } from './journey.ts';
 
@@ -66,11 +66,23 @@ test('a balance follows at once what is entered, changed, settled and deleted, a
   await openCosts(anna, 'Sailing boat Luise');
   const row = anna.locator('#panelItemCosts .x-list-item', { hasText: 'Mia Sommer' });
   expect(await readBalance(row.locator('.balanceChange'))).toBeCloseTo(after, 2);
-  await anna.getByText('Settle balances').click();
   const payments = anna.locator('.floatingList');
-  await payments.locator('.x-list-item', { hasText: 'You' }).first().click();
-  await payments.getByRole('button', { name: 'Pay' }).click();
-  await payments.waitFor({ state: 'detached' });
+  const pay = async (): Promise<void> => {
+    await anna.getByText('Settle balances').click();
+    await payments.locator('.x-list-item', { hasText: 'You' }).first().click();
+    await payments.getByRole('button', { name: 'Pay' }).click();
+    await payments.waitFor({ state: 'detached' });
+  };
+  // The service has the payment, but its answer is lost. Paid again, it counts once.
+  const loseAnswer = async (route: Route): Promise<void> => {
+    await route.fetch();
+    await route.abort();
+  };
+  await anna.route('**/itemCostsData*', loseAnswer, { times: 1 });
+  await pay();
+  await anna.getByText('could not be saved').waitFor();
+  await anna.getByRole('button', { name: 'OK' }).click();
+  await pay();
   await expect.poll(() => balance(anna)).toBe(0);
 });
 

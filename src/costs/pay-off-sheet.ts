@@ -32,6 +32,9 @@ class TransferModel extends DataRecord<TransferRow> {}
 
 const PAY_BUTTON = 'selectionCount';
 
+/** What each payment is entered under. Paid again after a lost answer, it is the same one. */
+const insertIds = new WeakMap<Item, Map<string, string>>();
+
 /** Proposes who pays whom to settle an item's balances, and enters what the user pays. */
 export function showPayOff(itemCode: Code): void {
   const item = lookup('TreeStore').getItem(itemCode);
@@ -68,7 +71,7 @@ class PayOff {
     const isMine = this.isMe(from);
     return {
       ...transfer,
-      insertId: createInsertId(),
+      insertId: getInsertId(this.item, transfer),
       isMine,
       fromName: isMine ? text('you') : getName(from),
       toName: this.isMe(to) ? text('toYou') : getName(to),
@@ -142,33 +145,28 @@ class PayOff {
     this.panel?.hide(true);
   }
 
-  /** The answer brings the new balances. Without one the user may try again: nothing is ever entered twice. */
+  /** The answer brings the new balances. What else there is to tell would wait behind the sheet. */
   private pay(): void {
     const { panel } = this;
-    if (!panel || checkDemo()) return;
-    this.setPaying(panel, true);
+    if (!panel) return;
+    if (checkDemo(true)) {
+      this.close();
+      checkDemo();
+      return;
+    }
+    panel.getButton(PAY_BUTTON)?.setLoading(true);
+    panel.list.getSelectionModel().setLocked(true);
     this.stopListening();
     const list = (panel.getSelectedRecords() as readonly TransferModel[]).map(({ data }) => this.toEntry(data));
     lookup('TreeStore').synchronize({
       url: 'itemCostsData',
       params: { action: 'batch', list: JSON.stringify(list) },
       callbackFunction: (answer) => {
-        if (answer.success) {
-          this.close();
-          return;
-        }
+        this.close();
         // Without a connection he has been told already.
-        if (App.config.hasConnection) tellFailure(answer);
-        if (panel.isDestroyed) return;
-        this.setPaying(panel, false);
-        this.listen();
+        if (!answer.success && App.config.hasConnection) tellFailure(answer);
       },
     });
-  }
-
-  private setPaying(panel: FloatingList, on: boolean): void {
-    panel.getButton(PAY_BUTTON)?.setLoading(on);
-    panel.list.getSelectionModel().setLocked(on);
   }
 
   private toEntry({ to, value, insertId }: TransferRow): object {
@@ -185,6 +183,26 @@ class PayOff {
       interval: 0,
     };
   }
+}
+
+/** Stays the same until the service tells of other costs: then what was paid is among them. */
+function getInsertId(item: Item, { to, value }: Transfer): string {
+  const ids = insertIds.get(item) ?? rememberIds(item);
+  const key = `${to} ${value}`;
+  const insertId = ids.get(key) ?? createInsertId();
+  ids.set(key, insertId);
+  return insertId;
+}
+
+function rememberIds(item: Item): Map<string, string> {
+  const ids = new Map<string, string>();
+  insertIds.set(item, ids);
+  const stop = lookup('TreeStore').addListener('AppStoreItemCostsChanged', (items) => {
+    if (!items.includes(item)) return;
+    insertIds.delete(item);
+    stop();
+  });
+  return ids;
 }
 
 function showMessage(messages: InstructionMessage): void {
