@@ -20,17 +20,23 @@ export interface CheckListForm {
   list?: unknown;
 }
 
-/** Gives an item a check list: a known one, a changed one or, with the id -1, a new one. Answers its id. */
+/**
+ * Gives an item a check list: a known one, a changed one or, with the id -1, a new one. Answers its id. Who administers
+ * all items that use a list changes it for all of them; anybody else's change becomes a list of its own for his item.
+ */
 export function setCheckList(db: Database, { item, member }: Membership, form: CheckListForm): number {
   const { userCode } = member;
   const known = listFor(db, userCode).find(({ id }) => id === Number(form.id));
   if (!known && Number(form.id) !== -1) throw new Refused();
   return db.change((rev) => {
-    const id = known?.id ?? db.insert('checklists', { userCode, name: '', list: '[]' });
+    let id = known?.id ?? 0;
     if (!known || form.name !== undefined) {
-      if (known && !mayChange(db, known, userCode)) throw new Refused();
-      const [name, list] = [readTitle(form.name, 25), JSON.stringify(readEntries(form.list))];
-      db.run('UPDATE checklists SET name = ?, list = ? WHERE id = ?', name, list, id);
+      const texts = { userCode, name: readTitle(form.name, 25), list: JSON.stringify(readEntries(form.list)) };
+      if (known && administersAll(db, id, userCode)) {
+        db.run('UPDATE checklists SET userCode = ?, name = ?, list = ? WHERE id = ?', ...Object.values(texts), id);
+      } else {
+        id = db.insert('checklists', texts);
+      }
     }
     writeSetting(db, item, id, rev);
     return id;
@@ -46,7 +52,7 @@ export function removeCheckList(db: Database, { item }: Membership): void {
   });
 }
 
-/** Those that the user has made and those of his items: always all of them. */
+/** Those of the user's items, and those that he was the last to write and no item uses: always all of them. */
 export function checklistsEntry(db: Database, { userCode, since }: SyncRequest): SyncEntry[] {
   const { checklistsRev } = db.get<{ checklistsRev: number }>('SELECT checklistsRev FROM clock')!;
   const isNews = checklistsRev > since || (checklistsRev > 0 && haveMembershipsChanged(db, userCode, since));
@@ -62,14 +68,13 @@ const CHECKLIST_OF = "CAST(json_extract(config, '$.checkList') AS INTEGER)";
 function listFor(db: Database, userCode: number): CheckListRow[] {
   const own = `SELECT ${CHECKLIST_OF} FROM items JOIN members USING (itemCode) WHERE members.userCode = ?
     AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1`;
-  const sql = `SELECT * FROM checklists WHERE userCode = ? OR id IN (${own}) ORDER BY id`;
+  const sql = `SELECT * FROM checklists WHERE id IN (${own})
+    OR userCode = ? AND NOT EXISTS (SELECT 1 FROM items WHERE ${CHECKLIST_OF} = id) ORDER BY id`;
   return db.all<CheckListRow>(sql, userCode, userCode);
 }
 
-/** Several items may share a check list: only who made it or administers all of them changes it. */
-function mayChange(db: Database, list: CheckListRow, userCode: number): boolean {
-  const administers = ({ itemCode }: ItemRow): boolean => getMember(db, itemCode, userCode)?.admin === 1;
-  return list.userCode === userCode || itemsWith(db, list.id).every(administers);
+function administersAll(db: Database, id: number, userCode: number): boolean {
+  return itemsWith(db, id).every(({ itemCode }) => getMember(db, itemCode, userCode)?.admin === 1);
 }
 
 function itemsWith(db: Database, id: number): ItemRow[] {

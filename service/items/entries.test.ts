@@ -142,6 +142,37 @@ test('nothing is booked for years ago, yet what was booked then can still be cha
   expect(await anna.ask('calendarData', booking('update', itemCode, changed))).toMatchObject({ success: true });
 });
 
+test('the track of a trip grows while it lasts and shortly after, as long as its driver is a member', async () => {
+  const { db, mia, anna, itemCode } = await gather();
+  const point = (id: number) => ({ id, lat: 52, lng: 13 });
+  const trip = { itemCode, movementCode: 1, distance: 5 };
+  const goOn = async (id: number): Promise<number> => {
+    const track = JSON.stringify({ [itemCode]: { ...trip, tracking: [point(id)] } });
+    expect((await anna.ask('itemMovementData', { action: 'updateTracking', track })).success).toBe(true);
+    return db.all('SELECT * FROM trackPoints').length;
+  };
+  const params = { action: 'startTracking', itemCode, track: JSON.stringify(point(1)) };
+  expect(await anna.ask('itemMovementData', params)).toMatchObject({ movementCode: 1 });
+  expect(await goOn(2)).toBe(2);
+  await anna.ask('itemMovementData', { action: 'finishTracking', save: 1, ...trip });
+  expect(await goOn(3)).toBe(3);
+  wait(1);
+  expect(await goOn(4)).toBe(3);
+  vi.useRealTimers();
+  await mia.ask('itemUserData', { action: 'delete', itemCode, userCode: anna.userCode });
+  expect(await goOn(5)).toBe(3);
+});
+
+test.each([
+  ['as long as the field lets it be', `${'a\n'.repeat(256)}${'b'.repeat(256)}`, true],
+  ['longer', `${'a\n'.repeat(256)}${'b'.repeat(257)}`, false],
+  ['of nothing but line breaks', `a${'\n'.repeat(513)}`, false],
+])('a note with line breaks, %s', async (_, info, isTaken) => {
+  const { anna, itemCode } = await gather();
+  const { success } = await anna.ask('itemNotesData', { action: 'insert', itemCode, title: 'Keys', info });
+  expect(success).toBe(isTaken);
+});
+
 /** Daily from 24 to 26 hours from now. */
 test.each<[string, object, string, string[]]>([
   ['deleting one day', { fromDate: hoursFromNow(72), deleteMode: 2 }, 'delete', ['24 to 72', '96 on']],

@@ -211,3 +211,26 @@ test.each([
     expect(refused.error).toEqual({ errorCode: 1 });
   }
 });
+
+test('a check list of several items belongs to those who administer them all, others change it for their own', async () => {
+  const { people, itemCode } = await gather();
+  const { owner, admin } = people;
+  const other = await shareItem(admin, [owner]);
+  const set = (user: TestUser, ic: number, form: object) =>
+    user.ask('itemData', { action: 'addchecklist', ic, checklist: JSON.stringify(form) });
+  const write = (id: number, name: string) => ({ id, name, list: [{ text: 'Lights off' }] });
+  const read = async (user: TestUser) => {
+    await user.ask('treeData');
+    return Object.values(user.tree.checklists ?? {}).map(({ id, name }) => `${id} ${name}`);
+  };
+  await set(admin, itemCode, write(-1, 'New'));
+  await set(admin, other, { id: 1 });
+  await set(admin, other, write(1, 'Both'));
+  expect(await read(owner)).toEqual(['1 Both']);
+
+  expect((await set(owner, itemCode, write(1, 'Own'))).success).toBe(true);
+  expect(await read(owner)).toEqual(['1 Both', '2 Own']);
+  await owner.ask('itemUserData', { action: 'delete', itemCode, userCode: admin.userCode });
+  expect(await read(admin)).toEqual(['1 Both']);
+  expect((await set(admin, other, { id: 2 })).success, 'that of an item that he has left').toBe(false);
+});

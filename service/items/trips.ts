@@ -1,7 +1,7 @@
 import { Refused } from '../calls.ts';
 import { ADDED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
-import { type Membership, noteChange } from './item.ts';
+import { getMember, isFull, type Membership, noteChange } from './item.ts';
 import type { MovementRow } from './lists.ts';
 import { newMovement, raiseCounter, reportMovement } from './movements.ts';
 import { inUnitOf } from './settings.ts';
@@ -41,7 +41,10 @@ export function startTrip(db: Database, membership: Membership, start: TrackPoin
   });
 }
 
-/** What has been recorded of a trip since the last time. The last points may come when it has ended. */
+/** For how long the last points of a trip may come when it has ended. */
+const LATE = 60 * 60;
+
+/** What has been recorded of a trip since the last time. Whoever has left the item leaves his trips as they are. */
 export function continueTrip(
   db: Database,
   userCode: number,
@@ -50,7 +53,9 @@ export function continueTrip(
 ): void {
   const sql = 'SELECT * FROM movements WHERE movementCode = ? AND itemCode = ? AND userCode = ?';
   const stored = db.get<MovementRow>(sql, trip.movementCode, trip.itemCode, userCode);
-  if (!stored) return;
+  const member = getMember(db, trip.itemCode, userCode);
+  if (!stored || !member || !isFull(member)) return;
+  if (!stored.tracking && stored.createTime < seconds() - LATE) return;
   db.change((rev) => {
     addPoints(db, trip.movementCode, points);
     if (stored.tracking) {
