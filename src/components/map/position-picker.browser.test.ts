@@ -86,22 +86,23 @@ test('offline, the map says so and leads nowhere until the connection is back', 
 test('the map opens at the place, or where the user is, and what is picked there is taken over', async () => {
   const onPositionChange = vi.fn();
   const picker = show({ onPositionChange, mapOptions: { centerMap: true } });
-  const open = async (): Promise<MapViewConfig> => {
+  const open = async (selector: string): Promise<MapViewConfig> => {
     showView.mockClear();
-    await userEvent.click(find(ROW)!);
+    await userEvent.click(find(selector)!);
     await until(() => expect(showView).toHaveBeenCalledOnce());
     await until(() => expect(find(ROW)!.classList).not.toContain('fieldClicked'));
     expect(showView.mock.calls[0]![0].view).toBe('panelSheetMap');
     return showView.mock.calls[0]![0].config.viewConfig;
   };
-  const first = await open();
+  const first = await open(ROW);
   expect(first).toMatchObject({ centerMap: true, location: undefined, markers: undefined });
   const place = new Position(...PLACE);
   first.callback!(place);
   expect(onPositionChange).toHaveBeenCalledExactlyOnceWith(place, undefined);
   expect(picker.getPosition()).toBe(place);
   await until(() => expect(isShown(MAP)).toBe(true));
-  expect(await open()).toMatchObject({
+  // Not the row again: so soon after the first, a tap on it would be the second half of a double one.
+  expect(await open(MAP)).toMatchObject({
     centerMap: false,
     location: place,
     markers: [{ position: place, draggable: true }],
