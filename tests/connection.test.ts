@@ -34,12 +34,23 @@ test('a lost connection is told after five seconds and taken back when it return
   const service = await Service.start();
   const page = await openBrowser(service, 'phone', withClock);
   await logIn(page, 'mia@example.org');
+  const connection = await page.evaluateHandle(() => ({
+    lost: new Promise<void>((resolve) => window.addEventListener('offline', () => resolve(), { once: true })),
+  }));
+  // The last answer arrives when the connection is gone already.
+  await page.route('**/userData', async (route) => {
+    const response = await route.fetch();
+    await connection.evaluate(({ lost }) => lost);
+    await route.fulfill({ response });
+  });
+  const lastAnswer = page.waitForResponse('**/userData');
   await refuseHints(page);
   const message = page.getByRole('alertdialog', { name: 'Missing internet connection' });
   const { succeeded } = listen(page);
 
   await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
   await page.context().setOffline(true);
+  await (await lastAnswer).finished();
   await page.clock.runFor(4900);
   expect(await message.count()).toBe(0);
   await page.clock.runFor(200);

@@ -202,10 +202,11 @@ test('each change is told once, when everything stands', () => {
   expect(look()).toEqual([[[BOAT, 'Item 11', [], [ME, BEN]]], []]);
 });
 
-test('the time of an answer is taken and confirmed, also an earlier one', () => {
+test('the time of an answer is taken and confirmed without a word to the user, also an earlier one', () => {
   for (const sy_ts of [9, 4]) tree.updateTree({ force: false, data: [time(sy_ts)] });
   expect(tree.lastSyncTime).toBe(4);
-  expect(send.mock.calls).toEqual([9, 4].map((sy_ts) => [expect.objectContaining({ url: 'sync', params: { sy_ts } })]));
+  const receipt = { controller: 'controllerApp', action: 'send', url: 'sync', backgroundRequest: true };
+  expect(send.mock.calls).toEqual([9, 4].map((sy_ts) => [{ ...receipt, params: { sy_ts } }]));
 });
 
 test('the first load goes item by item, past one that is broken', async () => {

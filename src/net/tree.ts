@@ -253,7 +253,13 @@ export class TreeStore extends Observable<TreeEvents> {
     this.lastSyncTime = time;
     if (this.storeIsInitializing) return;
     this.startFrequentSynchronize();
-    dispatch({ controller: 'controllerApp', action: 'send', url: 'sync', params: { sy_ts: time } });
+    dispatch({
+      controller: 'controllerApp',
+      action: 'send',
+      url: 'sync',
+      params: { sy_ts: time },
+      backgroundRequest: true,
+    });
   }
 
   addItem(item: Item): void {

@@ -13,7 +13,7 @@ export function closeTopmost(): boolean {
   const top = floating.findLast((component) => component instanceof PanelLifecycle || component.hideOnMaskTap);
   if (messageBox.isShown) messageBox.dismiss();
   else if (picker) picker.hide();
-  else if (messages.messageIsShowing) messages.hideShownMessage();
+  else if (messages.hasOpenMessage) messages.hideShownMessage();
   else if (top instanceof PanelLifecycle) leave(top);
   else if (top) top.hide();
   else return false;

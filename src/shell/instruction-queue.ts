@@ -60,6 +60,11 @@ export class InstructionQueue extends Observable<QueueEvents> {
     if (this.messageIsShowing && isMeant(this.floatingPanel?.messageId)) this.hideShownMessage();
   }
 
+  /** One that has been answered is seen until it has faded, but there is nothing left to close. */
+  get hasOpenMessage(): boolean {
+    return this.messageIsShowing && this.floatingPanel?.hidden === false;
+  }
+
   hideShownMessage(): void {
     this.floatingPanel?.hide(true);
   }

@@ -11,6 +11,7 @@ import { swipe } from '../base/testing/finger.ts';
 import { registerFakeView } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { openViewByName } from '../base/views.ts';
+import { alert } from '../core/alert.ts';
 import { App, page } from '../core/app.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Sheet } from '../toolkit/sheet.ts';
@@ -170,6 +171,18 @@ describe('a screen', () => {
     expect(getShown()?.viewName).toBe('panelA');
     getShown()?.onBackAction();
     await answer(0);
+    await sees('panelItems');
+  });
+
+  it('goes back at the first press although an answered message is still fading', async () => {
+    show('panelA', forward);
+    await activated('panelA');
+    alert({ title: 'Done!' });
+    const messages = lookup('controllerInstructions');
+    await until(() => expect(messages.hasOpenMessage).toBe(true));
+    messages.hideShownMessage();
+    expect(messages.messageIsShowing).toBe(true);
+    views.onExternalBackAction();
     await sees('panelItems');
   });
 
