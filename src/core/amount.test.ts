@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseAmount, writeAmount } from './amount.ts';
+import { parseAmount, tidyAmount, writeAmount } from './amount.ts';
 import { App } from './app.ts';
 
 test.each([
@@ -26,7 +26,31 @@ test.each([
   expect(parseAmount(written)).toBe(amount);
 });
 
+test.each([
+  ['.', '1,234', 1234],
+  ['.', '1.234', 1.234],
+  [',', '1.234', 1234],
+  [',', '1,234', 1.234],
+  [',', '-12.500', -12500],
+  // No thousands are written like these.
+  [',', '0.500', 0.5],
+  [',', '.500', 0.5],
+  [',', '1234.567', 1234.567],
+])('where "%s" is the decimal sign, "%s" is %s', (sign, written, amount) => {
+  App.config.localDecimalSeperator = sign;
+  expect(parseAmount(written)).toBe(amount);
+  expect(parseAmount(tidyAmount(written))).toBe(amount);
+});
+
 test('a field shows the decimals as they were typed, with the sign of the device', () => {
   App.config.localDecimalSeperator = ',';
-  expect(['1.234,50', '62.40', 'abc', 0.5].map(writeAmount)).toEqual(['1234,50', '62,40', '', '0,5']);
+  expect(['1.234,50', '62.40', 'abc'].map(tidyAmount)).toEqual(['1234,50', '62,40', '']);
+  // A rate comes as a text with three decimals or more.
+  expect(['62.40', '1.234', '1,234.500000', 'abc', 0.5].map(writeAmount)).toEqual([
+    '62,40',
+    '1,234',
+    '1234,500000',
+    '',
+    '0,5',
+  ]);
 });

@@ -1,19 +1,39 @@
 import { App } from './app.ts';
 
+/** Thousands are grouped by threes, and never behind a zero: "0,500" is a half. */
+const ONE_GROUP = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
+
 /**
- * Reads an amount as people write it: "12,5", "1.234,50", "1 234.50", "-3". The last sign that separates is the
- * decimal one, unless it stands there more than once: then it groups thousands. A text that isn't a number answers
- * nothing.
+ * Reads an amount as people write it: "12,5", "12.5", "1.234,50", "1 234.50", "-3". The last sign that separates is the
+ * decimal one, unless it stands there more than once: then it groups thousands. So does the one that isn't the decimal
+ * sign of the user's device in "1,234". A text that isn't a number answers nothing.
  */
 export function parseAmount(written: string): number | undefined {
-  const plain = toPlainNumber(written);
+  const plain = readTyped(written);
   return plain === '' ? undefined : Number(plain);
 }
 
-/** An amount as a field shows it for typing on: with the decimal sign of the user's device and without groups. */
+/** What was typed as `writeAmount` shows it. */
+export function tidyAmount(written: string): string {
+  return showPlain(readTyped(written));
+}
+
+/**
+ * An amount as a field shows it for typing on: with the decimal sign of the user's device and without groups. A text
+ * keeps its decimals: "62.40".
+ */
 export function writeAmount(amount: number | string): string {
-  const plain = typeof amount === 'string' ? toPlainNumber(amount) : String(amount);
+  return showPlain(typeof amount === 'string' ? toPlainNumber(amount) : String(amount));
+}
+
+function showPlain(plain: string): string {
   return plain.replace('.', App.config.localDecimalSeperator);
+}
+
+function readTyped(written: string): string {
+  const typed = written.trim();
+  const isGrouped = ONE_GROUP.test(typed) && !typed.includes(App.config.localDecimalSeperator);
+  return toPlainNumber(isGrouped ? typed.replace(/[.,]/, '') : typed);
 }
 
 /** "1.234,50" is "1234.50"; what isn't a number is empty. */

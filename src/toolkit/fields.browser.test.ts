@@ -83,8 +83,11 @@ it('line breaks of a long text leave its limit alone', async () => {
 
 describe('a number field', () => {
   it.each([
-    [',', '1a.,5', 1.5, '1,5'],
-    ['.', '1,2.50', 12.5, '12.50'],
+    [',', '1a,5', 1.5, '1,5'],
+    [',', '12.50', 12.5, '12,50'],
+    ['.', '12,50', 12.5, '12.50'],
+    ['.', '1,234', 1234, '1234'],
+    ['.', '1.234,5', 1234.5, '1234.5'],
     [',', '-3', -3, '-3'],
     [',', '5-', undefined, ''],
   ])('with "%s" takes "%s" as %s', async (separator, typed, value, shown) => {

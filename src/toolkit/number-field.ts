@@ -1,9 +1,8 @@
-import { parseAmount, writeAmount } from '../core/amount.ts';
-import { App } from '../core/app.ts';
+import { parseAmount, tidyAmount, writeAmount } from '../core/amount.ts';
 import { InputField } from './input-field.ts';
 import { roundToStep } from './step.ts';
 
-/** A number, typed with the decimal sign of the user's device. Its value is empty while there is none. */
+/** A number, typed with a point or a comma, as the user is used to. Its value is empty while there is none. */
 export class NumberField extends InputField<number | undefined> {
   override value: number | string | undefined = undefined;
   override useClearIcon = false;
@@ -26,8 +25,7 @@ export class NumberField extends InputField<number | undefined> {
   /** Only what a number is made of gets into the field. What is pasted is read as a number instead. */
   private validateInput(event: InputEvent): void {
     if (event.inputType.startsWith('insertFrom') || !event.data) return;
-    const allowed = `0123456789-${App.config.localDecimalSeperator}`;
-    if (![...event.data].every((character) => allowed.includes(character))) event.preventDefault();
+    if (!/^[-\d.,]*$/.test(event.data)) event.preventDefault();
   }
 
   private onArrowKey(event: KeyboardEvent): void {
@@ -46,7 +44,7 @@ export class NumberField extends InputField<number | undefined> {
 
   /** Writes the number as this device does; decimals stay as they were typed. */
   private tidy(): void {
-    this.input.value = writeAmount(this.input.value);
+    this.input.value = tidyAmount(this.input.value);
   }
 
   /** A text keeps its decimals: "62.40". */
