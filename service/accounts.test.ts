@@ -111,6 +111,40 @@ describe('a confirmation code', () => {
 });
 
 describe('guessing', () => {
+  test('an endless password keeps nobody waiting', async () => {
+    const { app, address } = await startService();
+    const browser = new TestClient(address);
+    await browser.signUp({ app }, EMAIL, PASSWORD);
+    await browser.send('account', { action: 'add', email: EMAIL, pw: PASSWORD });
+    // Marks that have to be put in order: reading them all would take minutes.
+    const pw = 'a\u0301\u0323'.repeat(1) + '\u0301\u0323'.repeat(150_000);
+    for (const action of ['weblogin', 'add', 'confirm']) {
+      const request = { action, email: EMAIL, pw, confirmationCode: codeFor(app, EMAIL) };
+      expect(await browser.send('account', request), action).toMatchObject({ success: false });
+    }
+  });
+
+  test("doesn't keep the owner out of his own browser, nor from a new password", async () => {
+    const { app, address } = await startService();
+    const owner = new TestClient(address);
+    await owner.signUp({ app }, EMAIL, PASSWORD);
+    wait(0);
+    const stranger = new TestClient(address);
+    for (let count = 0; count < 25; count++) {
+      const { timeout = 0 } = await stranger.logIn(EMAIL, `guess ${count}`);
+      if (count < 24) wait(timeout);
+    }
+    for (let count = 0; count < 5; count++) {
+      await stranger.send('account', { action: 'add', email: EMAIL, pw: 'abcd' });
+    }
+    expect((await stranger.logIn(EMAIL, PASSWORD)).timeout).toBeGreaterThan(0);
+    expect((await owner.logIn(EMAIL, PASSWORD)).success).toBe(true);
+    const forgotten = { action: 'add', email: EMAIL, pw: PASSWORD };
+    expect((await stranger.send('account', forgotten)).success).toBe(false);
+    expect((await owner.send('account', forgotten)).success).toBe(true);
+    expect(await owner.logIn(EMAIL, 'mistyped'), 'his own mistakes count').toMatchObject({ timeout: 2 });
+  });
+
   test('gets slower for one account, while another logs in from the same place', async () => {
     const { app, address } = await startService();
     await new TestClient(address).signUp({ app }, EMAIL, PASSWORD);
@@ -148,9 +182,10 @@ describe('guessing', () => {
     const browser = new TestClient(address);
     for (let count = 0; count < 30; count++) expect((await browser.logIn(EMAIL, PASSWORD)).success).toBe(true);
     for (let count = 0; count < 21; count++) await browser.logIn(`somebody${count}@example.org`, '1234');
-    expect((await browser.logIn(EMAIL, PASSWORD)).success).toBe(false);
+    const another = new TestClient(address);
+    expect((await another.logIn(EMAIL, PASSWORD)).success).toBe(false);
     wait(3);
-    expect((await browser.logIn(EMAIL, PASSWORD)).success).toBe(true);
+    expect((await another.logIn(EMAIL, PASSWORD)).success).toBe(true);
   });
 
   test('finds no address: every answer is the same with and without an account', async () => {

@@ -1,4 +1,4 @@
-import type { Database } from './database.ts';
+import { type Database, seconds } from './database.ts';
 
 /** The records that a user has added under this id before: his client has sent them again, having had no answer. */
 export function findAddition(db: Database, userCode: number, insertId: string | undefined): number[] | undefined {
@@ -15,7 +15,13 @@ export function rememberAddition(
   codes: readonly number[],
 ): void {
   if (insertId === undefined) return;
-  db.run('REPLACE INTO additions VALUES (?, ?, ?)', userCode, insertId.slice(0, 100), JSON.stringify(codes));
+  db.run(
+    'REPLACE INTO additions VALUES (?, ?, ?, ?)',
+    userCode,
+    insertId.slice(0, 100),
+    JSON.stringify(codes),
+    seconds(),
+  );
 }
 
 /**

@@ -6,6 +6,7 @@ import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { registerAvatars } from './avatars.ts';
 import { registerFiles } from './client-files.ts';
 import { registerOutbox } from './outbox-page.ts';
+import { packAnswers } from './packed-answers.ts';
 import { registerPaths } from './register-paths.ts';
 import { Service } from './service.ts';
 import { readSettings, type Settings } from './settings.ts';
@@ -32,6 +33,7 @@ export async function createApp(settings: Partial<Settings> = {}): Promise<Fasti
     if (isForeign(request)) return reply.code(403).send({ success: false });
   });
   answerErrors(app);
+  packAnswers(app);
 
   await app.register(cookie);
   await app.register(formbody);

@@ -3,6 +3,10 @@ import { get } from 'node:http';
 import { join } from 'node:path';
 import sharp, { type OverlayOptions } from 'sharp';
 import { expect, test } from 'vitest';
+import type { Answer } from '../src/core/protocol.ts';
+import { addUser } from './accounts.ts';
+import { seconds } from './database.ts';
+import { openPath } from './path.ts';
 import { startService, synced, TestClient, temporaryFolder } from './testing/client.ts';
 
 /** Asks for exactly this path: `fetch` would tidy it up first. */
@@ -119,6 +123,8 @@ test('other sites reach neither the answers nor the outbox, and other machines n
   expect(await status(address, '/outbox')).toBe(200);
   expect(await status(address, '/outbox', { host: `evil.example:${host.split(':')[1]}` })).toBe(404);
   expect(await status(address, '/outbox', { 'x-forwarded-for': '192.168.0.7' })).toBe(404);
+  const forged = { host: `evil.example:${host.split(':')[1]}`, 'x-forwarded-host': 'localhost' };
+  expect(await status(address, '/outbox', forged), 'whatever a page claims to have been asked by').toBe(404);
 });
 
 test('every answer is JSON, also to a request that nobody knows or can read', async () => {
@@ -137,7 +143,52 @@ test('every answer is JSON, also to a request that nobody knows or can read', as
 test('nobody can fill the disk with reports', async () => {
   const { app, address } = await startService();
   const report = () => new TestClient(address).send('bin/feedback', { type: 'Error', feedback: '[]' });
-  const answers = await Promise.all(Array.from({ length: 310 }, report));
-  expect(answers.filter(({ success }) => success)).toHaveLength(300);
-  expect(app.service.db.all('SELECT * FROM feedback')).toHaveLength(300);
+  const { db } = app.service;
+  const old = { feedback: 'é'.repeat(600_000), createTime: seconds() };
+  const codes = Array.from({ length: 30 }, () => db.insert('feedback', { ...old, type: 'Error' }));
+  db.insert('feedback', { ...old, type: 'Question' });
+  const answers = await Promise.all(Array.from({ length: 30 }, report));
+  expect(answers.filter(({ success }) => success)).toHaveLength(20);
+  const kept = db.all<{ type: string; feedbackCode: number }>('SELECT type, feedbackCode FROM feedback');
+  expect(kept.filter(({ type }) => type === 'Question')).toHaveLength(1);
+  // 16 of 1.2 MB each are less than 20 MB.
+  expect(kept.slice(0, 16).map(({ feedbackCode }) => feedbackCode)).toEqual(codes.slice(14));
+  expect(kept).toHaveLength(16 + 1 + 20);
+});
+
+test('long answers are packed for those who can unpack them, letter by letter the same', async () => {
+  // Nowhere but at the end of a piece does a letter with two halves come apart.
+  const name = `${'x'.repeat(65_535)}🚐${'y🚐'.repeat(200_000)}`;
+  const { address } = await startService({}, [openPath('long', () => ({ success: true, name }) as Answer)]);
+  for (const [accepted, encoding] of [
+    ['gzip, deflate, br', 'gzip'],
+    ['gzip;q=0, br', null],
+    ['identity', null],
+  ] as const) {
+    const response = await fetch(`${address}/app/1.8/long`, {
+      method: 'POST',
+      headers: { 'accept-encoding': accepted },
+    });
+    expect(response.headers.get('content-encoding'), accepted).toBe(encoding);
+    expect(((await response.json()) as { name: string }).name === name, accepted).toBe(true);
+  }
+});
+
+test('what nobody needs any more goes after a while', async () => {
+  const { app, address } = await startService();
+  const { db } = app.service;
+  const { userCode } = addUser(db, { email: 'nora@example.org', password: '', langCode: 1 });
+  const add = (name: string, createTime: number) => {
+    db.insert('additions', { userCode, insertId: name, codes: '[1]', createTime });
+    db.insert('devices', { device: name, userCode, useTime: createTime });
+    db.insert('feedback', { type: name, feedback: '', createTime });
+    db.insert('usage', { type: 1, text: name, device: '', clientVersion: '', createTime });
+  };
+  add('old', seconds() - 401 * 24 * 60 * 60);
+  add('new', seconds() - 50 * 24 * 60 * 60);
+  await new TestClient(address).send('bin/appConfig');
+  const names = Object.entries({ additions: 'insertId', devices: 'device', feedback: 'type', usage: 'text' });
+  for (const [table, column] of names) {
+    expect(db.all(`SELECT ${column} AS name FROM ${table}`), table).toEqual([{ name: 'new' }]);
+  }
 });

@@ -12,6 +12,8 @@ const DEVICE = 'kv_device';
 const PENDING = 'kv_pending';
 
 const DAY = 24 * 60 * 60;
+/** How long a browser keeps its name, in seconds. */
+export const DEVICE_AGE = 400 * DAY;
 
 export interface Identity {
   user: User;
@@ -59,13 +61,14 @@ export function endOwnSession(call: Call): void {
 export function rememberDevice(call: Call, userCode: number): void {
   const device = cookie(call, DEVICE) ?? randomToken();
   call.service.db.run('REPLACE INTO devices VALUES (?, ?, ?)', hashToken(device), userCode, seconds());
-  setCookie(call.http, DEVICE, device, 400 * DAY);
+  setCookie(call.http, DEVICE, device, DEVICE_AGE);
 }
 
-export function isKnownDevice(call: Call, userCode: number): boolean {
-  const device = cookie(call, DEVICE);
-  const sql = 'SELECT 1 FROM devices WHERE device = ? AND userCode = ?';
-  return device !== undefined && call.service.db.get(sql, hashToken(device), userCode) !== undefined;
+/** The browser that asks, by the name under which it is stored, if the user has logged in there before. */
+export function findDevice(call: Call, userCode: number): string | undefined {
+  const name = cookie(call, DEVICE);
+  const sql = 'SELECT device FROM devices WHERE device = ? AND userCode = ?';
+  return name && call.service.db.get<{ device: string }>(sql, hashToken(name), userCode)?.device;
 }
 
 export function startPending({ http }: Call, pending: string): void {

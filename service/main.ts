@@ -1,29 +1,37 @@
+import { localAddress } from './addresses.ts';
 import { createApp } from './app.ts';
 import { preparePreviewPictures } from './demo/preview-pictures.ts';
 import { demoLogIns, seedDemo } from './demo/seed-demo.ts';
 
 /** Starts the local service and says where to find it. */
-const app = await createApp();
-const { service } = app;
-const { settings, db } = service;
-const isNew = !db.get('SELECT 1 FROM users WHERE email IS NOT NULL OR deleted = 1');
-if (isNew && settings.demonstration) await seedDemo(service);
-if (settings.demonstration) preparePreviewPictures(service.pictures);
+async function start(): Promise<void> {
+  const app = await createApp();
+  const { service } = app;
+  const { settings, db } = service;
+  const isNew = !db.get('SELECT 1 FROM users WHERE email IS NOT NULL OR deleted = 1');
+  if (isNew && settings.demonstration) await seedDemo(service);
+  if (settings.demonstration) preparePreviewPictures(service.pictures);
 
-let stopping: Promise<void> | undefined;
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => (stopping ??= stop()));
+  let stopping: Promise<void> | undefined;
+  /** Answers the requests that are under way first, but waits for none that hangs. */
+  const stop = async (): Promise<void> => {
+    setTimeout(() => process.exit(1), 5000).unref();
+    await app.close();
+    process.exit(0);
+  };
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => (stopping ??= stop()));
 
-const listening = await app.listen({ host: settings.host, port: settings.port });
-const address = settings.development ? `http://localhost:${settings.port + 1}` : listening;
-const [first, ...others] = await demoLogIns(service);
-console.log(`Korvalta is at ${address}`);
-if (first) console.log(`Log in as ${first} with the password ${settings.demonstrationPassword}`);
-if (others.length > 0) console.log(`or, with the same one, as ${others.join(' or ')}`);
-console.log(`The mails that it would send are at ${address}/outbox`);
-
-/** Answers the requests that are under way first, but waits for none that hangs. */
-async function stop(): Promise<void> {
-  setTimeout(() => process.exit(1), 5000).unref();
-  await app.close();
-  process.exit(0);
+  await app.listen({ host: settings.host, port: settings.port });
+  const address = localAddress(app);
+  const [first, ...others] = await demoLogIns(service);
+  console.log(`Korvalta is at ${address}`);
+  if (first) console.log(`Log in as ${first} with the password ${settings.demonstrationPassword}`);
+  if (others.length > 0) console.log(`or, with the same one, as ${others.join(' or ')}`);
+  console.log(`The mails that it would send are at ${address}/outbox`);
 }
+
+start().catch((error) => {
+  // A taken port or a folder that can't be written: where in the code that came up helps nobody.
+  console.error(`Korvalta can't start: ${error instanceof Error ? error.message : error}`);
+  process.exit(1);
+});

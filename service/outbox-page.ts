@@ -14,10 +14,15 @@ export function registerOutbox(app: FastifyInstance, outbox: Outbox): void {
   app.get('/outbox.css', (_, reply) => reply.type('text/css').send(style));
 }
 
-/** The name counts as well: a foreign page can give its own name the address of this machine. */
-function isLocal({ ip, hostname, headers }: FastifyRequest): boolean {
-  const site = headers['sec-fetch-site'];
-  return isLoopback(ip) && isLoopback(hostname) && site !== 'cross-site';
+/**
+ * The name counts as well: a foreign page can give its own name the address of this machine, and write what a proxy
+ * would say of the request. So only a request without any such word is believed.
+ */
+function isLocal({ raw, headers }: FastifyRequest): boolean {
+  const isForwarded = Object.keys(headers).some((name) => /^(x-forwarded-|x-real-ip$|forwarded$|via$)/.test(name));
+  const host = (headers.host ?? '').replace(/:\d+$/, '');
+  const isHere = isLoopback(raw.socket.remoteAddress ?? '') && isLoopback(host);
+  return isHere && !isForwarded && headers['sec-fetch-site'] !== 'cross-site';
 }
 
 function page(mails: SentMail[]): string {

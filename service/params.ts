@@ -10,7 +10,8 @@ export class Params {
   text(name: string): string {
     const value = Object.hasOwn(this.values, name) ? this.values[name] : undefined;
     const first = Array.isArray(value) ? value[0] : value;
-    return first === undefined || first === null ? '' : String(first);
+    // An object isn't a text, and can make the attempt to read it as one fail.
+    return first === undefined || first === null || typeof first === 'object' ? '' : String(first);
   }
 
   /** For values that nobody types: missing, empty, "null" and "undefined" are all no value. */
@@ -34,7 +35,7 @@ export class Params {
     const text = this.value(name);
     if (text === undefined) return undefined;
     try {
-      return JSON.parse(text);
+      return parseValue(text);
     } catch {
       return undefined;
     }
@@ -43,4 +44,12 @@ export class Params {
   has(name: string): boolean {
     return Object.hasOwn(this.values, name);
   }
+}
+
+/**
+ * Reads what comes as JSON. Whoever makes a text or a number of a value asks for these two, and would stumble over
+ * anything that isn't a function.
+ */
+export function parseValue(json: string): unknown {
+  return JSON.parse(json, (name, value) => (name === 'toString' || name === 'valueOf' ? undefined : value));
 }

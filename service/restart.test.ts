@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { build } from 'vite';
 import { expect, onTestFinished, test } from 'vitest';
@@ -33,6 +33,10 @@ test('a killed service starts again with everything that it had answered, and st
   const nora = new TestClient(first.address);
   await nora.send('account', { action: 'add', email: 'nora@example.org', pw: 'abcd' });
   const code = await codeInOutbox(first.address);
+
+  const env = { ...process.env, KORVALTA_PORT: new URL(first.address).port, KORVALTA_DATA: temporaryFolder() };
+  const late = spawnSync(process.execPath, [`${OUTPUT}/main.js`], { env, encoding: 'utf8' });
+  expect([late.status, late.stderr]).toEqual([1, expect.stringMatching(/^Korvalta can't start: .*in use.*\n$/)]);
 
   // The kill comes at any moment of this.
   let answered = { name: 'Mia Sommer', sy_ts: 0 };

@@ -425,4 +425,9 @@ export const schema: readonly string[] = [
   `
   ALTER TABLE users ADD COLUMN tenantAdmin INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- What is older than the column counts as added now.
+  ALTER TABLE additions ADD COLUMN createTime INTEGER NOT NULL DEFAULT 0;
+  UPDATE additions SET createTime = unixepoch();
+  `,
 ];

@@ -12,6 +12,9 @@ export function hashToken(token: string): string {
   return createHash('sha256').update(token).digest('base64url');
 }
 
+/** Reading a password takes longer than its length grows, so nobody may send an endless one. */
+export const LONGEST_PASSWORD = 200;
+
 /** Passwords are stored slow to try, each with its own salt and the cost that it was stored with. */
 export class Passwords {
   private readonly cost: Cost;
@@ -32,8 +35,9 @@ export class Passwords {
   async isRight(password: string, stored: string | null | undefined): Promise<boolean> {
     const [N, r, p, salt, expected] = (stored ?? this.nobody).split('$') as [string, string, string, string, string];
     const cost = { N: Number(N), r: Number(r), p: Number(p) };
-    const hash = await slowHash(password, Buffer.from(salt, 'base64url'), cost);
-    return isSame(hash, Buffer.from(expected, 'base64url')) && Boolean(stored);
+    const isReadable = password.length <= LONGEST_PASSWORD;
+    const hash = await slowHash(isReadable ? password : '', Buffer.from(salt, 'base64url'), cost);
+    return isSame(hash, Buffer.from(expected, 'base64url')) && Boolean(stored) && isReadable;
   }
 }
 

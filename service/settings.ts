@@ -9,6 +9,8 @@ export interface Settings {
   host: string;
   /** KORVALTA_PORT */
   port: number;
+  /** KORVALTA_ADDRESS: where mails say that the client is. Without it, where the service listens. */
+  publicAddress: string;
   /** KORVALTA_DATA: the database, the pictures and the key of the confirmation codes. */
   dataFolder: string;
   /** KORVALTA_CLIENT: the built client. */
@@ -43,6 +45,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   return {
     host,
     port: Number(env.KORVALTA_PORT ?? 4300),
+    publicAddress: env.KORVALTA_ADDRESS ?? import.meta.env.VITE_PUBLIC_WEB_ADDRESS ?? '',
     dataFolder: env.KORVALTA_DATA ?? 'data',
     clientFolder: env.KORVALTA_CLIENT ?? 'dist/client',
     development: env.KORVALTA_DEV === '1',

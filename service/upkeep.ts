@@ -3,13 +3,14 @@ import { closeFinishedBookings } from './items/bookings.ts';
 import { executeDueCosts } from './items/recurring-costs.ts';
 import type { PictureKind } from './pictures.ts';
 import type { Service } from './service.ts';
+import { tidyUp } from './tidy.ts';
 
 /**
  * What happens by itself at some time: it's made up for as soon as somebody asks for anything. A record that can't be
  * dealt with must not keep everybody from working.
  */
 export function keepUp({ db, pictures }: Service): void {
-  for (const task of [executeDueCosts, closeFinishedBookings]) {
+  for (const task of [executeDueCosts, closeFinishedBookings, tidyUp]) {
     try {
       task(db);
     } catch (error) {

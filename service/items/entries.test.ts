@@ -217,3 +217,27 @@ test('a booking that is over closes by itself, unless the item wants it ended', 
   wait(1);
   expect(await read()).toEqual([`${day.toDate}:00 UTC`, null]);
 });
+
+test.each<[string, (itemCode: number) => [path: string, params: Record<string, unknown>]]>([
+  ['a cost that is gone', (code) => ['itemCostsData', cost('update', code, { costsCode: 77 })]],
+  ['a value that makes no text', (code) => ['itemCostsData', cost('insert', code, { value: '{"toString":1}' })]],
+  [
+    'such a value in a list',
+    (code) => ['itemUserData', { action: 'add', itemCode: code, users: '[{"id":{"toString":1}}]' }],
+  ],
+])('%s is refused, and nothing is changed', async (_, request) => {
+  const { db, mia, itemCode } = await gather();
+  const read = () => ['costs', 'members', 'users'].map((table) => db.all(`SELECT * FROM ${table}`));
+  const before = read();
+  expect(await mia.ask(...request(itemCode))).toMatchObject({ success: false });
+  expect(read()).toEqual(before);
+});
+
+test('a price without end is none, and bookings go on', async () => {
+  const { mia, itemCode } = await gather();
+  const form = itemForm(mia, itemCode, { hasBookings: 1, hasPricePer: 1, valuePricePerHour: 7 });
+  const config = String(form.config).replace('"valuePricePerHour":7', '"valuePricePerHour":1e999');
+  expect(config).toContain('1e999');
+  await mia.ask('itemData', { ...form, config });
+  expect(await mia.ask('calendarData', booking('insert', itemCode, day))).toMatchObject({ success: true });
+});

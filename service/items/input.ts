@@ -1,5 +1,6 @@
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
+import { parseValue } from '../params.ts';
 import type { MemberRow } from './item.ts';
 import { isHiddenAs } from './viewer.ts';
 
@@ -48,7 +49,7 @@ export function readCodes(list: unknown): number[] {
 export function readJson(value: unknown): unknown {
   if (typeof value !== 'string') return value;
   try {
-    return JSON.parse(value);
+    return parseValue(value);
   } catch {
     return undefined;
   }

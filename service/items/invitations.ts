@@ -1,4 +1,5 @@
 import { findInvited, getUser, isEmail, type User } from '../accounts.ts';
+import { publicAddress } from '../addresses.ts';
 import type { UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { escapeMarkup } from '../html.ts';
@@ -83,7 +84,6 @@ function findKnown(db: Database, { userCode, superUser, tenantAdmin }: User, oth
 }
 
 function sendInvitation({ user, langCode, service, http }: UserCall, email: string, what: string): void {
-  const { protocol, host, headers } = http.request;
-  const address = headers.origin ?? `${protocol}://${host}`;
+  const address = publicAddress(http.request.server);
   service.outbox.send(writeMail('invitation', email, langCode, user.name || 'Korvalta', what, address));
 }

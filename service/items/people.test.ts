@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Running, startService, synced, TestClient, TestUser } from '../testing/client.ts';
+import { type AnyAnswer, type Running, startService, synced, TestClient, TestUser } from '../testing/client.ts';
 import { booking, cost, hoursFromNow, invite, itemForm, shareItem } from '../testing/items.ts';
 
 async function signUp(running: Running, ...names: string[]): Promise<TestUser[]> {
@@ -68,12 +68,17 @@ test('an invitation finds somebody who has no account yet, by a mail and as soon
     { name: 'x', id: '<b>@x' },
   ]);
   for (let count = 0; count < 2; count++) {
-    const answer = await mia.ask('itemUserData', { action: 'add', itemCode, users });
+    const body = new URLSearchParams({ action: 'add', itemCode: String(itemCode), users, sy_ts: '0' });
+    const headers = { 'x-forwarded-host': 'evil.example' };
+    const response = await mia.fetch('app/1.8/itemUserData', { method: 'POST', body, headers });
+    const answer = (await response.json()) as AnyAnswer;
+    mia.tree.apply(answer.sync!);
     expect(answer).toMatchObject({ success: true, errors: [{ message: expect.stringContaining('&#60;b&#62;@x') }] });
   }
   const { mails } = running.app.service.outbox;
   const invitations = mails.filter(({ to }) => to === 'Eva@example.org');
   expect(invitations).toMatchObject([{ subject: 'Mia shares “Van” with you' }]);
+  expect(invitations[0]!.text, 'whatever the request called the service').toMatch(`: ${running.address}`);
   const [member] = [...mia.tree.items.get(itemCode)!.members.values()].slice(-1);
   expect(member).toMatchObject({ name: 'eva', invitation_accepted: false });
 
@@ -127,7 +132,11 @@ test('a group gives its people the items and its rights, and takes only those ba
   running.app.service.db.run('UPDATE users SET tenantAdmin = 1 WHERE userCode = ?', mia.userCode);
   const itemCode = await shareItem(mia, [anna]);
   const group = { name: 'Family', description: '', isPublic: 0, admin: 1 };
-  const { userGroupCode } = await mia.ask('userGroupData', { action: 'insert', ...group });
+  const insert = { action: 'insert', ...group, insertId: 'a81c' };
+  await mia.ask('userGroupData', { ...insert, name: 'Famly' });
+  // The answer was lost.
+  const { userGroupCode } = await mia.ask('userGroupData', insert);
+  expect(running.app.service.db.all('SELECT name FROM userGroups')).toEqual([{ name: 'Family' }]);
   const users = JSON.stringify([{ userCode: anna.userCode }, { userCode: ben.userCode }]);
   await mia.ask('userGroupData', { action: 'add', object: 'user', userGroupCode, users });
   await mia.ask('userGroupData', { action: 'add', object: 'item', userGroupCode, items: JSON.stringify([itemCode]) });

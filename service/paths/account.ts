@@ -5,8 +5,8 @@ import {
   bySession,
   byToken,
   endOwnSession,
+  findDevice,
   identify,
-  isKnownDevice,
   pendingOf,
   rememberDevice,
   startPending,
@@ -16,6 +16,7 @@ import { InTurn } from '../in-turn.ts';
 import { showPerson } from '../items/members.ts';
 import { leaveItems } from '../items/ownership.ts';
 import { openPath } from '../path.ts';
+import { LONGEST_PASSWORD } from '../secrets.ts';
 import { addLogin, endLogin, findLogin } from '../sessions.ts';
 import { confirmSignUp, startSignUp } from '../sign-up.ts';
 import { buildWholeTree } from '../sync.ts';
@@ -35,7 +36,7 @@ function getUsers(call: Call): AccountAnswer {
   const emails = (Array.isArray(asked) ? asked.slice(0, 20) : []).map((entry) => String(entry?.uid ?? ''));
   const users = emails.flatMap((email) => {
     const user = findUser(call.service.db, email);
-    return user && isKnownDevice(call, user.userCode) ? [{ email, name: user.name, pic: user.picture }] : [];
+    return user && findDevice(call, user.userCode) ? [{ email, name: user.name, pic: user.picture }] : [];
   });
   return { success: true, users };
 }
@@ -51,17 +52,17 @@ function weblogin(call: Call): Promise<AccountAnswer> {
 /** An unknown address and a wrong password get the same answer after the same time. */
 async function logIn(call: Call, email: string): Promise<AccountAnswer> {
   const { db } = call.service;
-  const { account, source } = logInLimits(call, email);
-  const limits = [...account, source];
+  const user = findUser(db, email);
+  const { account, source } = logInLimits(call, email, user);
+  const limits = [...account, ...source];
   const wait = countTry(db, limits);
   if (wait > 0) return { success: false, timeout: wait };
 
-  const user = findUser(db, email);
   const aid = call.params.flag('enc') ? logInByToken(call, user) : await logInByPassword(call, user);
   if (!user || !aid) return { success: false, timeout: pause(db, limits) };
   for (const limit of account) forgive(db, limit);
   // Logging in to one's own account doesn't clear the way for guessing others'.
-  takeBack(db, source);
+  for (const limit of source) takeBack(db, limit);
   return { success: true, aid };
 }
 
@@ -100,10 +101,14 @@ function init(call: Call): AccountAnswer {
 async function add(call: Call): Promise<AccountAnswer> {
   const { service, params, http, languages } = call;
   const [email, password] = [params.text('email'), params.text('pw')];
-  if (!isEmail(email) || password.length < 4 || password.length > 200) throw new Refused();
+  if (!isEmail(email) || password.length < 4 || password.length > LONGEST_PASSWORD) throw new Refused();
+  const user = findUser(service.db, email);
+  // Whoever uses up the codes of an address leaves its owner's browser some.
+  const device = user && findDevice(call, user.userCode);
+  const whom = device ? `${emailKey(email)} on ${device}` : emailKey(email);
   const wait =
     countWithin(service.db, `codes from ${http.request.ip}`, 30, HOUR) ||
-    countWithin(service.db, `codes for ${emailKey(email)}`, 5, 24 * HOUR);
+    countWithin(service.db, `codes for ${whom}`, 5, 24 * HOUR);
   if (wait > 0) return { success: false, timeout: Math.min(wait, LONGEST_WAIT) };
   startPending(call, await startSignUp(service, email, password, languages));
   return { success: true };
@@ -161,14 +166,20 @@ function enter(call: Call, user: User): string {
   return token;
 }
 
-/** Who guesses is slowed down for this account at once, for others and from elsewhere after a while. */
-function logInLimits({ http }: Call, email: string): { account: Limit[]; source: Limit } {
-  const [key, ip] = [emailKey(email), http.request.ip];
+/**
+ * Who guesses is slowed down for this account at once, for others and from elsewhere after a while. The owner's own
+ * browser counts by itself: he gets in however much others guess.
+ */
+function logInLimits(call: Call, email: string, user?: User): { account: Limit[]; source: Limit[] } {
+  const [key, ip] = [emailKey(email), call.http.request.ip];
+  const device = user && findDevice(call, user.userCode);
+  if (device)
+    return { account: [{ source: `log-in of ${key} on ${device}`, free: 0, longest: LONGEST_WAIT }], source: [] };
   return {
     account: [
       { source: `log-in of ${key} from ${ip}`, free: 0, longest: LONGEST_WAIT },
       { source: `log-in of ${key}`, free: 20, longest: LONGEST_WAIT },
     ],
-    source: { source: `log-in from ${ip}`, free: 20, longest: LONGEST_WAIT },
+    source: [{ source: `log-in from ${ip}`, free: 20, longest: LONGEST_WAIT }],
   };
 }

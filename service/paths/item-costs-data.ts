@@ -70,12 +70,13 @@ function write(call: UserCall, form: CostForm, kept: KeptPictures): void {
     db.change(() => insertOnce(db, membership, form, kept));
     return;
   }
-  const code = toCostCode(form) ?? findAdded(db, membership, form);
-  // Somebody else may have deleted it meanwhile.
-  if (!hasCost(db, membership.item.itemCode, code)) return;
-  if (form.action === 'update') changeCost(db, membership, code, form, kept);
-  else if (form.action === 'delete') removeCost(db, membership, code);
-  else throw new Refused();
+  if (form.action !== 'update' && form.action !== 'delete') throw new Refused();
+  db.change(() => {
+    const code = toCostCode(form) ?? findAdded(db, membership, form);
+    if (form.action === 'update') changeCost(db, membership, code, form, kept);
+    // Somebody else may have deleted it meanwhile.
+    else if (hasCost(db, membership.item.itemCode, code)) removeCost(db, membership, code);
+  });
 }
 
 /** What was saved before, under the same id, is changed to what it says now: the first answer was lost. */

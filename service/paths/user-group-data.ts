@@ -1,4 +1,5 @@
 import type { PeopleAnswer } from '../../src/core/protocol.ts';
+import { addOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { addGroup, addToGroup, changeGroup, getGroup, removeFromGroup, removeGroup } from '../items/groups.ts';
 import { readCodes, readNumber } from '../items/input.ts';
@@ -11,7 +12,16 @@ export default userPath('userGroupData', { insert, update, add, delete: remove }
 
 function insert(call: UserCall): PeopleAnswer {
   refuseOthers(call);
-  return { success: true, userGroupCode: addGroup(call.service.db, call.user.userCode, readForm(call)) };
+  const { params, user, service } = call;
+  const form = readForm(call);
+  const userGroupCode = addOnce(
+    service.db,
+    user.userCode,
+    params.value('insertId'),
+    () => addGroup(service.db, user.userCode, form),
+    (code) => changeGroup(service.db, code, form),
+  );
+  return { success: true, userGroupCode };
 }
 
 function update(call: UserCall): PeopleAnswer {

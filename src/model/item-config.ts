@@ -157,10 +157,16 @@ function toValues(settings: readonly ModelItemConfig[]): Partial<ItemSettings> {
 
 function convert(value: unknown, kind: Kind): unknown {
   if (kind === 'bool') return isEqual(value ?? 0, 0) ? 0 : 1;
-  if (kind === 'int') return Number(value ?? 0) || 0;
+  if (kind === 'int') return toFinite(value);
   if (kind === 'string') return value;
   if (Array.isArray(value)) return [...value];
   return value ? String(value).split(',') : [];
+}
+
+/** Amounts are reckoned with these: one that is endless would spoil them all. */
+function toFinite(value: unknown): number {
+  const number = Number(value ?? 0);
+  return Number.isFinite(number) ? number : 0;
 }
 
 /** The service sends numbers as text. Two lists are never equal here. */

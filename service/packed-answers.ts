@@ -1,0 +1,37 @@
+import { pipeline, Readable } from 'node:stream';
+import { createGzip } from 'node:zlib';
+import type { FastifyInstance } from 'fastify';
+
+/** Shorter answers need no fewer packets when they are packed. */
+const SHORTEST = 4096;
+const PIECE = 64 * 1024;
+
+/**
+ * Packs long answers for all who can unpack them. A large tree goes out piece by piece, so that it is never in memory
+ * a second time.
+ */
+export function packAnswers(app: FastifyInstance): void {
+  app.addHook('onSend', async ({ headers, method }, reply, answer) => {
+    const isLong = typeof answer === 'string' && answer.length >= SHORTEST;
+    if (!isLong || method === 'HEAD' || reply.hasHeader('content-encoding')) return answer;
+    reply.header('vary', 'accept-encoding');
+    if (!acceptsGzip(headers['accept-encoding'])) return answer;
+    reply.header('content-encoding', 'gzip').removeHeader('content-length');
+    // Who breaks off needs no message.
+    return pipeline(Readable.from(cut(answer)), createGzip(), () => {});
+  });
+}
+
+function acceptsGzip(accepted: string | string[] = ''): boolean {
+  return /(^|[,\s])(gzip|\*)(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i.test(String(accepted));
+}
+
+function* cut(text: string): Generator<Buffer> {
+  for (let start = 0; start < text.length; ) {
+    let end = start + PIECE;
+    // A character outside the basic plane has two halves, which make no sense alone.
+    if (/[\uD800-\uDBFF]/.test(text.charAt(end - 1))) end++;
+    yield Buffer.from(text.slice(start, end));
+    start = end;
+  }
+}

@@ -1,0 +1,25 @@
+import { type Database, seconds } from './database.ts';
+import { DEVICE_AGE } from './identity.ts';
+
+const DAY = 24 * 60 * 60;
+
+/** How long rows stay that clients never see, from the time in the column. */
+const ages: [table: string, column: string, age: number][] = [
+  // No client asks again that late whether its first request had come.
+  ['additions', 'createTime', 60 * DAY],
+  ['feedback', 'createTime', 90 * DAY],
+  // What the log-in form knows of a browser is worth as much as that browser's cookie.
+  ['devices', 'useTime', DEVICE_AGE],
+  // Statistics look back a year.
+  ['usage', 'createTime', 400 * DAY],
+];
+
+const lastTimes = new WeakMap<Database, number>();
+
+/** Once a day, what nobody needs any more goes. */
+export function tidyUp(db: Database): void {
+  const time = seconds();
+  if (time - (lastTimes.get(db) ?? 0) < DAY) return;
+  lastTimes.set(db, time);
+  for (const [table, column, age] of ages) db.run(`DELETE FROM ${table} WHERE ${column} < ?`, time - age);
+}
