@@ -2,8 +2,8 @@ import './settings.css';
 import './about.css';
 import { Component } from '../base/component.ts';
 import { markup } from '../base/markup.ts';
-import { dispatch, registered } from '../base/registry.ts';
-import { hasView, registerView } from '../base/views.ts';
+import { registered } from '../base/registry.ts';
+import { hasView, openView, openViewByName, registerView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { buildSettings } from '../core/build-settings.ts';
 import { device } from '../core/device/device.ts';
@@ -56,7 +56,11 @@ export class ViewAbout extends Panel {
 
   private createRows(): TextFieldOption[] {
     const { publicWebAddress } = buildSettings;
-    const rows = [this.createRow('itemFormChangelog', 'about.changelog', 'panelChangelog')];
+    const rows = [
+      this.createRow('itemFormChangelog', 'about.changelog', () =>
+        openView('panelChangelog', {}, { showRendered: false }),
+      ),
+    ];
     if (publicWebAddress) {
       rows.unshift(
         TextFieldOption.create({
@@ -67,25 +71,19 @@ export class ViewAbout extends Panel {
         }),
       );
     }
-    if (hasView('panelFeedback')) rows.push(this.createRow('itemFormFeedback', 'feedback', 'panelFeedback'));
+    if (hasView('panelFeedback'))
+      rows.push(this.createRow('itemFormFeedback', 'feedback', () => openViewByName('panelFeedback')));
     return rows;
   }
 
-  private createRow(id: string, label: string, view: string): TextFieldOption {
+  private createRow(id: string, label: string, open: () => void): TextFieldOption {
     return TextFieldOption.create({
       id,
       label: text(label),
       hasNarrow: true,
       handler: () => {
         this.setActiveElement(id);
-        dispatch({
-          controller: 'controllerViews',
-          action: 'showView',
-          view,
-          anim: { type: 'slide', direction: 'left' },
-          showRendered: view !== 'panelChangelog',
-          history: { view: 'panelAbout', config: { viewConfig: this.viewConfig } },
-        });
+        open();
       },
     });
   }

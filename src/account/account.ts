@@ -3,7 +3,7 @@ import './account.css';
 import { Component } from '../base/component.ts';
 import { type MarkupValue, markup } from '../base/markup.ts';
 import { dispatch } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { openView, registerView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getNiceTime, parseDate } from '../core/dates.ts';
 import { MandantConfig } from '../core/tenant.ts';
@@ -74,22 +74,13 @@ export class ViewProfileAccount extends Panel {
 
   private onChangePasswordAction(id: string, email: string): void {
     this.setActiveElement(id);
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelPasswordResetAppContainer',
-      anim: { type: 'slide', direction: 'left' },
-      config: {
-        viewConfig: {
-          transparent: false,
-          mode: 'passwordReset',
-          email,
-          rememberPassword: true,
-          emailFieldVisible: false,
-          inAppChange: true,
-        },
-      },
-      history: { view: 'panelProfileAccount', config: { viewConfig: this.viewConfig } },
+    openView('panelPasswordResetAppContainer', {
+      transparent: false,
+      mode: 'passwordReset',
+      email,
+      rememberPassword: true,
+      emailFieldVisible: false,
+      inAppChange: true,
     });
   }
 }

@@ -1,7 +1,7 @@
 import './create-profile.css';
 import { Button } from '../base/button.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { openView, registerView } from '../base/views.ts';
 import { ItemIcon } from '../components/item-icon.ts';
 import { chooseFile, type FileEntry, tellFailure } from '../components/pictures/file-upload.ts';
 import { alert } from '../core/alert.ts';
@@ -167,12 +167,7 @@ export class CreateProfile extends Panel {
       this.updateValue('picture', cropped);
       this.picture.setImage(cropped, true);
     };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelPictureCrop',
-      config: { viewConfig: { picture, buttonDoneHandler } },
-    });
+    openView('panelPictureCrop', { picture, buttonDoneHandler });
   }
 
   // ----------------------------------------------------------------------------------------------------- saving
@@ -258,26 +253,18 @@ export class CreateProfile extends Panel {
   /** Somebody who has an item, or comes for one, sees it; the others are offered to make their first. */
   private enter(): void {
     const { userConfig } = App.config;
-    const home = {
-      view: 'panelItems',
-      config: { viewConfig: { newUser: true, userObject: userConfig } },
-      onViewActivated: () => UniversalLinks.onHomeActive(),
-    };
+    const viewConfig = { newUser: true };
+    const onViewActivated = (): void => UniversalLinks.onHomeActive();
     const itemForm = registered('controllerItemForm');
     if (!itemForm || URLHelper.get('i') || lookup('TreeStore').getMyItems(true).length > 0) {
       completeLogIn();
-      dispatch({
-        controller: 'controllerViews',
-        action: 'showView',
-        anim: { type: 'slide', direction: 'left' },
-        ...home,
-      });
+      openView('panelItems', viewConfig, { history: false, onViewActivated });
       return;
     }
     itemForm.showSuggestions({
       startup: true,
       viewConfig: { title: { bottom: text('app.demo.welcome.title', [userConfig?.name]) }, startup: true },
-      history: home,
+      history: { view: 'panelItems', config: { viewConfig }, onViewActivated },
       callback: completeLogIn,
     });
   }

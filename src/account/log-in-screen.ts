@@ -4,7 +4,7 @@ import type { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { cleanMarkup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { openView, registerView } from '../base/views.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { activateAccount, setAppStatus } from '../core/app-status.ts';
@@ -327,25 +327,13 @@ export class ViewWelcomeWeb extends Panel {
     const { mode, email, rememberPassword, inAppChange } = this.viewConfig;
     StoreLocalStorage.setItem('vexa.com.app.config', { mode, email, rememberPassword, inAppChange });
     const isInApp = this.viewName === 'panelPasswordResetAppContainer';
-    this.showNext(isInApp ? 'panelConfirmationAppContainer' : 'panelConfirmation', this.viewConfig);
-  }
-
-  /** Back leads to the form as it was left. */
-  private showNext(view: string, viewConfig: EntryForm): void {
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view,
-      anim: { type: 'slide', direction: 'left' },
-      config: { viewConfig },
-      history: { view: this.viewName, config: { viewConfig: this.viewConfig } },
-    });
+    openView(isInApp ? 'panelConfirmationAppContainer' : 'panelConfirmation', this.viewConfig);
   }
 
   // ------------------------------------------------------------------------------------------- other ways on
 
   signUp(viewConfig: EntryForm): void {
-    this.showNext(viewConfig.mode === 'acLogin' ? 'panelAcLogin' : 'panelPasswordReset', viewConfig);
+    openView(viewConfig.mode === 'acLogin' ? 'panelAcLogin' : 'panelPasswordReset', viewConfig);
   }
 
   private resetPassword(): void {

@@ -1,8 +1,7 @@
 import './settings.css';
-import { slideLeft } from '../base/animation.ts';
 import type { Component } from '../base/component.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
-import { hasView, registerView } from '../base/views.ts';
+import { hasView, openView, openViewByName, registerView, type ViewConfigOf } from '../base/views.ts';
 import { alert } from '../core/alert.ts';
 import { App, type UserConfiguration } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
@@ -16,7 +15,7 @@ import { AppRes, text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MenuToolbar } from '../shell/menu-toolbar.ts';
-import type { HistoryEntry, ViewRequest } from '../shell/view-request.ts';
+import type { HistoryEntry } from '../shell/view-request.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { OptionRow, TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
@@ -82,7 +81,10 @@ export class ViewProfile extends Panel {
       hasNarrow: true,
       label: this.userConfig.name,
       image: { img: getOwnPicture() ?? getImageUrl('StartUpImage.png'), cls: 'user' },
-      handler: ({ id }) => this.open(id, 'panelCreateProfile', this.viewConfig),
+      handler: ({ id }) => {
+        this.setActiveElement(id);
+        openView('panelCreateProfile', this.viewConfig);
+      },
     });
     this.settings = FieldSet.create({
       title: text('profile.settings.title'),
@@ -108,13 +110,12 @@ export class ViewProfile extends Panel {
     const { viewConfig } = this;
     const rows: Component[] = [];
     if (MandantConfig.getConfigValue('hasMyPerformance') && isRegistered('controllerSharingPerformance')) {
-      const row = createRow('toggleMySharingPerformance', 'mySharingPerformance', 'Button_statistics.png', ({ id }) => {
-        this.setActiveElement(id);
+      const row = this.createRow('toggleMySharingPerformance', 'mySharingPerformance', 'Button_statistics.png', () => {
         dispatch({
           controller: 'controllerSharingPerformance',
           action: 'showGenerealStatistics',
           viewConfig,
-          history: this.wayBack,
+          history: this.getHistory(),
         });
       });
       this.parts.set('performance', row);
@@ -122,22 +123,20 @@ export class ViewProfile extends Panel {
     }
     if (this.userConfig.promo && hasView('panelPromotionList')) {
       rows.push(
-        createRow('togglePromo', 'profile.promo', 'Button_eye.png', ({ id }) =>
-          this.open(id, 'panelPromotionList', {}, { showRendered: false }),
+        this.createRow('togglePromo', 'profile.promo', 'Button_eye.png', () =>
+          openViewByName('panelPromotionList', {}, { showRendered: false }),
         ),
       );
     }
     if (MandantConfig.getConfigValue('hasProfileAccount')) {
       rows.push(
-        createRow('toggleAccount', 'account', 'Button_account.png', ({ id }) =>
-          this.open(id, 'panelProfileAccount', viewConfig),
+        this.createRow('toggleAccount', 'account', 'Button_account.png', () =>
+          openView('panelProfileAccount', viewConfig),
         ),
       );
     }
     if (MandantConfig.getConfigValue('hasProfileKorvalta')) {
-      rows.push(
-        createRow('toggleKorvalta', 'about.app', 'Button_korvalta.png', ({ id }) => this.open(id, 'panelAbout', {})),
-      );
+      rows.push(this.createRow('toggleKorvalta', 'about.app', 'Button_korvalta.png', () => openView('panelAbout')));
     }
     return rows;
   }
@@ -153,7 +152,10 @@ export class ViewProfile extends Panel {
         label: text('usergroup.title'),
         image: getImageUrl('Button_3.png'),
         hasNarrow: true,
-        handler: ({ id }) => this.open(id, 'panelUserGroups', {}, { showRendered: false }),
+        handler: ({ id }) => {
+          this.setActiveElement(id);
+          openViewByName('panelUserGroups', {}, { showRendered: false });
+        },
       }),
     ];
   }
@@ -182,9 +184,9 @@ export class ViewProfile extends Panel {
   }
 
   private createNoticeRows(): Component[] {
-    const createNotices = (id: string, label: string, mode: string): Component =>
-      createRow(id, label, 'Button_messages.png', () =>
-        this.open(id, 'panelSubNotification', { mode, items: lookup('TreeStore').itemList }),
+    const createNotices = (id: string, label: string, mode: ViewConfigOf<'panelNotification'>['mode']): Component =>
+      this.createRow(id, label, 'Button_messages.png', () =>
+        openView('panelSubNotification', { mode, items: lookup('TreeStore').itemList }),
       );
     const mail = createNotices('toggleNotificationsMail', 'settings.notification.email', 'emailNotification');
     if (!device.deviceReady && !App.config.superUser) return [mail];
@@ -285,26 +287,19 @@ export class ViewProfile extends Panel {
 
   // ---------------------------------------------------------------------------------------------- other pages
 
-  private get wayBack(): HistoryEntry {
-    return { view: 'panelProfile', config: { viewConfig: this.viewConfig } };
+  /** It is marked for a moment when the user comes back. */
+  private createRow(id: string, label: string, image: string, open: () => void): TextFieldOption {
+    return TextFieldOption.create({
+      id,
+      label: text(label),
+      image: { img: getImageUrl(image), mask: true },
+      hasNarrow: true,
+      handler: () => {
+        this.setActiveElement(id);
+        open();
+      },
+    });
   }
-
-  private open(id: string, view: string, viewConfig: Panel['viewConfig'], options: Partial<ViewRequest> = {}): void {
-    this.setActiveElement(id);
-    const history = this.wayBack;
-    const config = { viewConfig };
-    dispatch({ controller: 'controllerViews', action: 'showView', view, anim: slideLeft, config, history, ...options });
-  }
-}
-
-function createRow(id: string, label: string, image: string, handler: (row: TextFieldOption) => void): TextFieldOption {
-  return TextFieldOption.create({
-    id,
-    label: text(label),
-    image: { img: getImageUrl(image), mask: true },
-    hasNarrow: true,
-    handler,
-  });
 }
 
 registerView('panelProfile', ViewProfile);

@@ -1,4 +1,5 @@
-import { dispatch, register } from '../base/registry.ts';
+import { register } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import type { RememberedAccount } from '../net/account-flows.ts';
 import type { Panel } from '../toolkit/panel.ts';
@@ -14,14 +15,7 @@ const webWelcome = {
   /** Opens the form for logging in, with the accounts of this device, or the one for signing up. */
   showSignIn({ mode, view }: { mode: EntryMode; view: Panel }): void {
     const ac = mode === 'signIn' ? StoreLocalStorage.getItem<RememberedAccount[]>('vexa.com.app.ac') : undefined;
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelWelcomeWeb',
-      anim: { type: 'slide', direction: 'left' },
-      config: { viewConfig: { mode, ac } },
-      history: { view: view.viewName, config: { viewConfig: view.viewConfig } },
-    });
+    openView('panelWelcomeWeb', { mode, ac }, { history: view.getHistory() });
   },
 };
 

@@ -95,7 +95,11 @@ export interface ViewOptions
 /** The keys that a screen names itself, without the "any other" of all screens. */
 type Named<C> = { [Key in keyof C as string extends Key ? never : number extends Key ? never : Key]: C[Key] };
 
-type ViewConfigOf<K> = K extends ViewName ? (Views[K] extends { viewConfig: infer C } ? Named<C> : never) : never;
+export type ViewConfigOf<K> = K extends ViewName
+  ? Views[K] extends { viewConfig: infer C }
+    ? Named<C>
+    : never
+  : never;
 
 type OpenArguments<C> = object extends C
   ? [viewConfig?: C, options?: ViewOptions]

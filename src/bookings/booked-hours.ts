@@ -6,7 +6,7 @@ import { Container } from '../base/container.ts';
 import { makeTappable } from '../base/gestures.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { openView, registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
 import { App } from '../core/app.ts';
@@ -145,10 +145,13 @@ export class ViewItemBookings extends BookingScreen {
     const row = this.store.getAt(index)?.data;
     if (!row) return;
     this.setActiveElement(index, '', this.list.scroller);
+    const itemObject = this.getItem();
     if (row.kind === 'archive') {
-      this.showView('panelItemBookingsSub', { dataPerPerson: row.period, fromPeriod: row.from, toPeriod: row.to });
-    } else {
-      this.showView('panelItemBookingsDetails', { data: row, fromPeriod: this.viewConfig.fromPeriod });
+      const { period: dataPerPerson, from: fromPeriod, to: toPeriod } = row;
+      openView('panelItemBookingsSub', { itemObject, dataPerPerson, fromPeriod, toPeriod });
+    } else if (row.userCode !== undefined) {
+      const data = { userCode: row.userCode };
+      openView('panelItemBookingsDetails', { itemObject, data, fromPeriod: this.viewConfig.fromPeriod });
     }
   }
 
@@ -172,7 +175,7 @@ export class ViewItemBookings extends BookingScreen {
 
   private showFutureShares(): void {
     this.viewConfig.activeElement = undefined;
-    this.showView('panelShare');
+    openView('panelShare', { itemObject: this.getItem() });
   }
 
   // ---------------------------------------------------------------------------------------------------------- hints

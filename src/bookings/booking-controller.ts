@@ -1,10 +1,10 @@
-import { slideLeft } from '../base/animation.ts';
 import { now, today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { openOverlays } from '../base/floating.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { BaseSheet } from '../base/sheet.ts';
+import { openView, type ViewConfigOf } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { getTimezoneInfo, startOfDay } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -105,7 +105,7 @@ class BookingController {
     const shown = item ?? (options.config?.itemCode && tree.getItem(options.config.itemCode));
     if (shown) viewConfig.data ??= { store: shown.shares.store };
     if (item?.isOn('isBooking24h')) viewConfig.hasTimePicker = false;
-    dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelCalendar', config: { viewConfig } });
+    openView('panelCalendar', viewConfig);
   }
 
   private onPeriodChosen(chosen: Period | Period[], options: PickerOptions, item?: Item): void {
@@ -123,9 +123,10 @@ class BookingController {
       const bookingType = blockBooking ? BLOCKED : BOOKED;
       return new ModelShares({ userCode: App.config.myUserCode, fromDate, toDate, bookingType });
     });
-    const data = bookings.length === 1 ? bookings[0] : bookings;
+    const [first] = bookings;
     const itemObject = item ?? lookup('TreeStore').getActiveItem();
-    showForm({ data, itemObject, backButtonHandler, warnOnBack });
+    if (!first || !itemObject) return;
+    showForm({ data: bookings.length === 1 ? first : bookings, itemObject, backButtonHandler, warnOnBack });
   }
 
   save({ itemCode, data, submitAction, serverParams, callback }: SaveOptions): void {
@@ -199,15 +200,8 @@ class BookingController {
   }
 }
 
-function showForm(viewConfig: object, history?: HistoryEntry): void {
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view: 'formShare',
-    config: { viewConfig },
-    anim: slideLeft,
-    history,
-  });
+function showForm(viewConfig: ViewConfigOf<'formShare'>, history?: HistoryEntry): void {
+  openView('formShare', viewConfig, { history: history ?? false });
 }
 
 function getNextHour(): Date {

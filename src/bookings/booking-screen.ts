@@ -1,6 +1,6 @@
-import { slideLeft } from '../base/animation.ts';
 import { sameCode } from '../base/code.ts';
-import { dispatch, lookup, registered } from '../base/registry.ts';
+import { lookup, registered } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import { ItemScreen } from '../components/item-screen.ts';
 import { App } from '../core/app.ts';
 import type { ModelShares } from '../model/booking.ts';
@@ -32,17 +32,6 @@ export class BookingScreen extends ItemScreen {
   protected openBooking(data: ModelShares): void {
     const { userCode } = data.data;
     const disabled = Number(userCode) > -1 && !sameCode(userCode, App.config.myUserCode);
-    this.showView('formShare', { data, disabled });
-  }
-
-  protected showView(view: string, values: object = {}): void {
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view,
-      anim: slideLeft,
-      config: { viewConfig: { itemObject: this.getItem(), ...values } },
-      history: this.getHistory(),
-    });
+    openView('formShare', { itemObject: this.getItem(), data, disabled });
   }
 }

@@ -1,6 +1,5 @@
-import { slideLeft } from '../base/animation.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
-import { hasView } from '../base/views.ts';
+import { hasView, openView } from '../base/views.ts';
 import { alert } from '../core/alert.ts';
 import { text } from '../core/texts.ts';
 import { type ChatEvent, readChatEvent } from '../model/chat-event.ts';
@@ -41,15 +40,6 @@ export function canOpenCard(kind: string, event?: ChatEvent): boolean {
 /** Shows what a card tells of. `history` leads back to the conversation. */
 export function openCard(object: unknown, item: Item | undefined, history: HistoryEntry): void {
   const event = readChatEvent(object);
-  const show = (view: string, viewConfig: object): void =>
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view,
-      anim: slideLeft,
-      config: { viewConfig },
-      history,
-    });
   switch (event?.kind) {
     case 'booking':
     case 'costs':
@@ -57,10 +47,10 @@ export function openCard(object: unknown, item: Item | undefined, history: Histo
       editRecord(event, item, history);
       return;
     case 'balance':
-      show('panelItemCosts', { itemObject: item });
+      showCosts(item);
       return;
     case 'payOffRequest':
-      show('panelItemCosts', { itemObject: lookup('TreeStore').getItem(event.itemCode) });
+      showCosts(lookup('TreeStore').getItem(event.itemCode));
       return;
     case 'location':
       showPlace(new Position(event.lat, event.lng));
@@ -70,7 +60,7 @@ export function openCard(object: unknown, item: Item | undefined, history: Histo
       dispatch({ controller: 'controllerNotes', action: 'showNote', note: event.newObject.noteCode, history });
       return;
     default:
-      showOther(getKind(object), item, show);
+      showOther(getKind(object), item);
   }
 }
 
@@ -99,10 +89,14 @@ function findRecord({ kind, newObject: { code } }: RecordEvent, item?: Item) {
 function showPlace(location: Position): void {
   const view = lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap';
   const viewConfig = { location, markers: [{ position: location }] };
-  dispatch({ controller: 'controllerViews', action: 'showView', view, anim: slideLeft, config: { viewConfig } });
+  openView(view, viewConfig);
 }
 
-function showOther(kind: string, itemObject: Item | undefined, show: (view: string, viewConfig: object) => void): void {
-  if (kind !== 'itemPictures' && kind !== 'itemUserJoined') show('panelChangelog', {});
-  else if (itemObject) show('panelPicture', { itemObject, disabled: true });
+function showCosts(itemObject?: Item): void {
+  if (itemObject) openView('panelItemCosts', { itemObject });
+}
+
+function showOther(kind: string, itemObject?: Item): void {
+  if (kind !== 'itemPictures' && kind !== 'itemUserJoined') openView('panelChangelog');
+  else if (itemObject) openView('panelPicture', { itemObject, disabled: true });
 }

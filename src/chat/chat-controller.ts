@@ -1,5 +1,6 @@
 import type { Anim } from '../base/animation.ts';
-import { dispatch, lookup, register } from '../base/registry.ts';
+import { lookup, register } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import { uploadPicture } from '../components/pictures/file-upload.ts';
 import { getActiveItemCode } from '../core/active-item.ts';
 import type { MessageAnswer } from '../core/protocol.ts';
@@ -8,6 +9,8 @@ import { getImageUrl, getUrl } from '../core/urls.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { Messages } from '../model/messages.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
+
+import type { Conversation } from './conversation.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
@@ -18,7 +21,7 @@ declare module '../base/registry.ts' {
 /** The screen of a conversation, as far as sending needs it. */
 interface Board {
   readonly isDestroyed: boolean;
-  readonly messagesObject: Messages;
+  readonly messagesObject: Conversation;
   afterSubmitMessage(answer: Partial<MessageAnswer>, temporaryKey: string): void;
   afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void;
 }
@@ -42,19 +45,16 @@ class ChatController {
       onSendMessage: (board: Board, message: string, key: string) => this.sendMessage(board, message, key),
       onSendPicture: (board: Board, picture: ImageClass, key: string) => this.sendPicture(board, picture, key),
     };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'viewMessages',
+    openView('viewMessages', viewConfig, {
       showRendered: conversation.getMessagesCount() <= DRAWN_AT_ONCE,
-      anim: anim ?? { type: 'slide', direction: 'left' },
-      config: { id: false, viewConfig },
-      history,
+      anim,
+      history: history ?? false,
+      config: { id: false },
     });
   }
 
   sendMessage(board: Board, message: string, tempKey: string): void {
-    const { messagesObject } = board;
+    const messagesObject = board.messagesObject as Messages;
     lookup('TreeStore').synchronize({
       url: 'chatDataUser',
       blockRequests: true,
@@ -67,7 +67,7 @@ class ChatController {
   }
 
   sendPicture(board: Board, picture: ImageClass, tempKey: string): void {
-    const { messagesObject } = board;
+    const messagesObject = board.messagesObject as Messages;
     uploadPicture(picture, {
       url: 'chatDataUser',
       paramsToSend: { action: 'insert', ...describe(messagesObject, tempKey) },

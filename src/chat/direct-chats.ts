@@ -1,7 +1,7 @@
 import type { Code } from '../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { hasView, registerView } from '../base/views.ts';
+import { hasView, openView, registerView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { formatDate, getSimpleTime, parseDate } from '../core/dates.ts';
 import { getDemoConfig } from '../core/hints.ts';
@@ -100,12 +100,7 @@ export class ViewMessagesList extends Panel {
       skip: { nonAppUser: true },
       onSelectUser: (user: ChosenUser) => this.showChat(getDirectChat(user)),
     };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: isTablet ? 'panelPopupServerUser' : 'panelSheetServerUser',
-      config: { viewConfig },
-    });
+    openView(isTablet ? 'panelPopupServerUser' : 'panelSheetServerUser', viewConfig);
   }
 
   override onViewReady(): void {

@@ -1,6 +1,7 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { Observable } from '../base/observable.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import { SAMPLE_ITEM_CODE, setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { logError } from '../core/log.ts';
@@ -105,9 +106,7 @@ function openItem(itemCode: Code): void {
   const itemObject = lookup('TreeStore').getItem(itemCode);
   if (!itemObject) return;
   lookup('StoreViewHistory').clearHistory();
-  const anim = { type: 'slide', direction: 'left' } as const;
-  const request = { view: 'panelItem', anim, config: { viewConfig: { itemObject } }, history: { view: 'panelItems' } };
-  dispatch({ controller: 'controllerViews', action: 'showView', ...request });
+  openView('panelItem', { itemObject }, { history: { view: 'panelItems' } });
 }
 
 function openChat(isDirect: boolean, code: Code): void {

@@ -7,7 +7,7 @@ import type { Markup } from '../base/markup.ts';
 import type { ActiveElement } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
-import { hasView, registerView } from '../base/views.ts';
+import { hasView, openView, registerView } from '../base/views.ts';
 import { ItemIcon } from '../components/item-icon.ts';
 import { showPhoto } from '../components/pictures/show-photo.ts';
 import { App } from '../core/app.ts';
@@ -519,7 +519,7 @@ export class ViewMessages extends Panel {
 
   private onChatObjectCall(object: unknown): void {
     // The map lies over the conversation, which stays.
-    if (getKind(object) !== 'itemLocation') this.setActiveElement(null, '', this.list.scroller);
+    if (getKind(object) !== 'itemLocation') this.rememberPlace();
     openCard(object, this.getItem(), this.getHistory());
   }
 
@@ -534,24 +534,19 @@ export class ViewMessages extends Panel {
       return;
     }
     const itemObject = this.getItem();
-    if (itemObject) this.showDetail('panelItem', { itemObject });
+    if (!itemObject) return;
+    this.rememberPlace();
+    openView('panelItem', { itemObject });
   }
 
   private showProfile(userObject: Code): void {
-    if (hasView('panelSearchUserProfile')) this.showDetail('panelSearchUserProfile', { userObject });
+    if (!hasView('panelSearchUserProfile')) return;
+    this.rememberPlace();
+    openView('panelSearchUserProfile', { userObject }, { showRendered: false });
   }
 
-  private showDetail(view: string, viewConfig: object): void {
+  private rememberPlace(): void {
     this.setActiveElement(null, '', this.list.scroller);
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view,
-      showRendered: view === 'panelItem',
-      anim: { type: 'slide', direction: 'left' },
-      config: { viewConfig },
-      history: this.getHistory(),
-    });
   }
 
   // ------------------------------------------------------------------------------------------------------- the bars

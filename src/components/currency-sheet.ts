@@ -1,6 +1,6 @@
 import './currency-sheet.css';
 import type { Code } from '../base/code.ts';
-import { dispatch } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import { AppCodes, type ExchangeOption, isCurrencyCode, writeRate } from '../core/codes.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
@@ -42,7 +42,7 @@ export function getCurrencyFromList(options: CurrencySheetOptions): void {
     onListSelectionChanged: rateField && connectRate(rateField),
     callback: ([row]: ExchangeOption[]) => options.callback?.(...readChoice(row, rateField?.getValue())),
   };
-  dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelSheetSelection', config: { viewConfig } });
+  openView('panelSheetSelection', viewConfig);
 }
 
 function getRows({ defaultNoInfo, exchangeVisible, exchangeCurrency }: CurrencySheetOptions): ExchangeOption[] {

@@ -2,8 +2,7 @@ import type { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { markup } from '../base/markup.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
-import { dispatch } from '../base/registry.ts';
-import { hasView } from '../base/views.ts';
+import { hasView, openViewByName } from '../base/views.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import type { ImageInput } from '../model/image.ts';
 import type { Item } from '../model/item.ts';
@@ -106,14 +105,11 @@ export class ItemPromotionsSettings extends Container {
       link: { text: { title: this.itemName, value: description }, reference: { fit: true } },
       reference: picture,
     };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelAds',
-      anim: { type: 'slide', direction: 'left' },
-      history: { view: scope?.viewName, config: { viewConfig: history } },
-      config: { viewConfig: { preview: true, data } },
-    });
+    openViewByName(
+      'panelAds',
+      { preview: true, data },
+      { history: { view: scope?.viewName, config: { viewConfig: history } } },
+    );
   }
 }
 

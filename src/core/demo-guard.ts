@@ -1,5 +1,6 @@
 import { sameCode } from '../base/code.ts';
-import { dispatch, lookup } from '../base/registry.ts';
+import { lookup } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import { SAMPLE_ITEM_CODE } from './active-item.ts';
 import { alert } from './alert.ts';
 import { App } from './app.ts';
@@ -21,8 +22,7 @@ export function checkDemo(silent = false): boolean {
 function offerLogIn(): void {
   const answer = (yes: boolean): void => {
     if (!yes) return;
-    const anim = { type: 'cube', direction: 'right' } as const;
-    dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelWebWelcome', anim });
+    openView('panelWebWelcome', {}, { anim: { type: 'cube', direction: 'right' }, history: false });
     lookup('StoreViewHistory').clearHistory();
   };
   alert({

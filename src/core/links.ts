@@ -1,5 +1,5 @@
-import { slideLeft } from '../base/animation.ts';
 import { dispatch, lookup } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import { setActiveItemCode } from './active-item.ts';
 import { alert } from './alert.ts';
 import { App } from './app.ts';
@@ -104,14 +104,11 @@ export const UniversalLinks = {
   handleShowView(): void {
     if (getParameter('view') === 'notificationEmail') {
       lookup('viewport').onItemtap(0);
-      dispatch({
-        controller: 'controllerViews',
-        action: 'showView',
-        view: 'panelSubNotification',
-        anim: slideLeft,
-        config: { viewConfig: { mode: 'emailNotification', items: lookup('TreeStore').itemList } },
-        history: { view: 'panelProfile', config: { viewConfig: { userObject: App.config.userConfig } } },
-      });
+      openView(
+        'panelSubNotification',
+        { mode: 'emailNotification', items: lookup('TreeStore').itemList },
+        { history: { view: 'panelProfile', config: { viewConfig: { userObject: App.config.userConfig } } } },
+      );
     }
     UniversalLinks.setGlobalURL();
   },
@@ -126,13 +123,7 @@ export const UniversalLinks = {
         config: { viewConfig: { activeElement: { activeId: itemCode, byId: 'itemCode' } } },
       });
       setActiveItemCode(itemCode);
-      dispatch({
-        controller: 'controllerViews',
-        action: 'showView',
-        view: 'panelItem',
-        anim: slideLeft,
-        config: { viewConfig: { itemObject: item } },
-      });
+      openView('panelItem', { itemObject: item }, { history: false });
     }
     UniversalLinks.setGlobalURL();
   },

@@ -1,6 +1,6 @@
-import { slideLeft } from '../base/animation.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import type { TemporaryUploads } from '../components/pictures/temporary-uploads.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -34,30 +34,17 @@ export interface EditedCost {
 }
 
 const FORM = 'panelItemCostsFormInterval';
+
 /** The one way by which costs are entered, changed and deleted. */
 class CostController {
   newForm({ item }: { item: Item }): void {
-    const viewConfig = { itemObject: item, disabled: false };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: FORM,
-      config: { viewConfig },
-      anim: slideLeft,
-    });
+    openView(FORM, { itemObject: item, disabled: false }, { history: false });
   }
 
   /** Only whoever has paid can change the entry. */
   editForm({ config, history }: { config: { viewConfig: EditedCost }; history?: HistoryEntry }): void {
     const disabled = !sameCode(config.viewConfig.data.userCode, App.config.myUserCode);
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: FORM,
-      config: { viewConfig: { ...config.viewConfig, disabled } },
-      anim: slideLeft,
-      history,
-    });
+    openView(FORM, { ...config.viewConfig, disabled }, { history: history ?? false });
   }
 
   /** Pictures that are still on their way arrive first. */

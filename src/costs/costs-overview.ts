@@ -1,5 +1,4 @@
 import './costs-overview.css';
-import { slideLeft } from '../base/animation.ts';
 import type { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
@@ -11,7 +10,7 @@ import type { ActiveElement } from '../base/panel-lifecycle.ts';
 import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { type GroupHeading, Store } from '../base/store.ts';
-import { registerView } from '../base/views.ts';
+import { openView, registerView } from '../base/views.ts';
 import { drawBalanceBox } from '../components/balance-box.ts';
 import { drawBalance } from '../components/balance-change.ts';
 import { InlineInfo } from '../components/inline-info.ts';
@@ -200,21 +199,19 @@ export class ViewItemCosts extends CostScreen {
   }
 
   private showPeriod({ from, to, period }: ArchiveRow): void {
-    this.showView('panelItemCostsSub', { dataPerPerson: period, fromPeriod: from, toPeriod: to });
+    openView('panelItemCostsSub', {
+      itemObject: this.getItem(),
+      dataPerPerson: period,
+      fromPeriod: from,
+      toPeriod: to,
+    });
   }
 
   showUserCosts(userCode: Code): void {
-    this.showView('panelItemCostsDetails', { data: { userCode }, fromPeriod: this.viewConfig.fromPeriod });
-  }
-
-  private showView(view: string, values: object): void {
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view,
-      anim: slideLeft,
-      config: { viewConfig: { itemObject: this.getItem(), ...values } },
-      history: this.getHistory(),
+    openView('panelItemCostsDetails', {
+      itemObject: this.getItem(),
+      data: { userCode },
+      fromPeriod: this.viewConfig.fromPeriod,
     });
   }
 

@@ -1,10 +1,9 @@
 import './offline-items.css';
-import { slideLeft } from '../base/animation.ts';
 import { Button } from '../base/button.ts';
 import { Container } from '../base/container.ts';
 import { type Markup, markup } from '../base/markup.ts';
-import { dispatch, lookup } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { lookup } from '../base/registry.ts';
+import { openView, registerView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { formatMoney } from '../core/numbers.ts';
@@ -75,22 +74,14 @@ export class ViewOfflineItems extends Panel {
   /** Opens the user's costs of the item, where the entry can be changed. */
   private onItemTapAction(index: number): void {
     const entry = OfflineItems.getAt(index)?.data;
-    if (!entry) return;
+    const itemObject = lookup('TreeStore').getItem(entry?.itemCode);
+    if (!entry || !itemObject) return;
     this.setActiveElement(index, '', this.list.scroller);
     setActiveItemCode(entry.itemCode);
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelItemCostsDetails',
-      anim: slideLeft,
-      config: {
-        viewConfig: {
-          itemObject: lookup('TreeStore').getItem(entry.itemCode),
-          data: { userCode: App.config.myUserCode },
-          activeElement: { byId: 'offlineId', activeId: entry.offlineId },
-        },
-      },
-      history: { view: 'panelOfflineItems', config: { viewConfig: this.viewConfig } },
+    openView('panelItemCostsDetails', {
+      itemObject,
+      data: { userCode: App.config.myUserCode! },
+      activeElement: { byId: 'offlineId', activeId: entry.offlineId },
     });
   }
 }

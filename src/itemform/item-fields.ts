@@ -1,4 +1,4 @@
-import { dispatch } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import type { PictureEntry } from '../components/pictures/picture-entry.ts';
 import { PictureLib } from '../components/pictures/picture-strip.ts';
 import { text } from '../core/texts.ts';
@@ -58,7 +58,7 @@ function writeText(item: Item, property: 'name' | 'info', value: string): void {
 
 /** The strip of pictures leads to the screen where they are chosen. */
 export function createPictureField(screen: ItemFormPage, label = text('pictures')): PictureLib {
-  const { viewConfig, viewName } = screen;
+  const { viewConfig } = screen;
   const { itemObject, disabled = false } = viewConfig;
   const strip = PictureLib.create({
     id: 'itemFormPictures',
@@ -67,14 +67,7 @@ export function createPictureField(screen: ItemFormPage, label = text('pictures'
     viewConfig: { reverseAlignment: true, myPictureSheetOptions: { disabled } },
     handler: ({ id }) => {
       screen.setActiveElement(id);
-      dispatch({
-        controller: 'controllerViews',
-        action: 'showView',
-        view: 'panelPicture',
-        anim: { type: 'slide', direction: 'left' },
-        config: { viewConfig },
-        history: { view: viewName, config: { viewConfig } },
-      });
+      openView('panelPicture', viewConfig);
     },
   });
   strip.setPictures(

@@ -6,6 +6,7 @@ import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { DataRecord } from '../base/record.ts';
 import { dispatch, isRegistered, lookup, register } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { openView, openViewByName, type ViewConfigOf } from '../base/views.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
@@ -39,6 +40,10 @@ interface NewFormOptions extends Pick<ViewRequest, 'onViewActivated' | 'anim' | 
   preDefined: { name: KindName };
   /** Fields of the first step that a tenant says otherwise. */
   overwrites?: object;
+}
+
+interface ItemFormRequest extends Pick<ViewRequest, 'data' | 'anim' | 'history'> {
+  config: { viewConfig: ViewConfigOf<'panelItemForm'> };
 }
 
 interface SaveOptions extends SaveRequest {
@@ -91,8 +96,7 @@ export class ItemFormController {
 
   /** Somebody new gets to the home list first, and without the sample when he knows what he wants. */
   private showHome(kind: KindName): void {
-    const viewConfig = kind === 'shareCheckout' ? { newUser: true, userObject: App.config.userConfig } : {};
-    dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelItems', config: { viewConfig } });
+    openView('panelItems', { newUser: kind === 'shareCheckout' }, { anim: false, history: false });
     const sample = kind === 'shareCosts' && lookup('TreeStore').getItem(SAMPLE_ITEM_CODE);
     if (sample) lookup('itemOperations').deleteItem(sample, () => {}, true);
   }
@@ -106,13 +110,9 @@ export class ItemFormController {
       originalItem: item.clone(),
       preDefined: { ...overwrites, name },
     };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelNewItemForm1',
-      config: { viewConfig },
-      anim: anim ? slideLeft : undefined,
-      history,
+    openView('panelNewItemForm1', viewConfig, {
+      anim: anim ? slideLeft : false,
+      history: history ?? false,
       onViewActivated,
     });
   }
@@ -153,22 +153,22 @@ export class ItemFormController {
     history.clearHistory();
     if (!itemObject) {
       // It comes with the next synchronisation.
-      dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelItems', anim: slideLeft });
+      openView('panelItems', {}, { history: false });
       return;
     }
     history.add({ view: 'panelItems', config: { viewConfig: { activeIcon: itemCode } } });
-    const config = { viewConfig: { itemObject } };
+    const viewConfig = { itemObject };
     if (jumpToView === 'panelItemUsers' && isRegistered('itemUsers')) {
       lookup('itemUsers').showItemUsers({
         item: itemObject,
         admin: true,
         autoAdd: true,
-        history: { view: 'panelItem', config },
+        history: { view: 'panelItem', config: { viewConfig } },
       });
       return;
     }
     const view = jumpToView === 'panelItemUsers' ? 'panelItem' : jumpToView;
-    dispatch({ controller: 'controllerViews', action: 'showView', view, data: itemObject, config, anim: slideLeft });
+    openViewByName(view, viewConfig, { data: itemObject, history: false });
   }
 
   // -------------------------------------------------------------------------------------------- the item's form
@@ -177,16 +177,8 @@ export class ItemFormController {
     this.showItemForm({ config: { viewConfig: { originalItem: item, itemObject: item.clone() } }, ...request });
   }
 
-  showItemForm({ config, data, anim, history }: Pick<ViewRequest, 'config' | 'data' | 'anim' | 'history'>): void {
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelItemForm',
-      config,
-      data,
-      anim,
-      history,
-    });
+  showItemForm({ config, data, anim, history }: ItemFormRequest): void {
+    openView('panelItemForm', config.viewConfig, { data, anim: anim ?? false, history: history ?? false });
   }
 }
 

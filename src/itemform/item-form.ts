@@ -3,7 +3,7 @@ import { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
-import { hasView, registerView } from '../base/views.ts';
+import { hasView, openView, registerView, type ViewName } from '../base/views.ts';
 import { EXPENSES } from '../components/categories/categories.ts';
 import { getVisibilityName } from '../components/map/visibility.ts';
 import { alert } from '../core/alert.ts';
@@ -242,7 +242,7 @@ export class FormItem extends Panel {
   private createPageRow(
     id: string,
     label: string,
-    view: string,
+    view: ViewName,
     { icon, value = '', highlight = false, isNoted = false }: PageRow,
   ): TextFieldOption {
     return TextFieldOption.create({
@@ -298,14 +298,9 @@ export class FormItem extends Panel {
       title: text('item.form.switch.owner.title'),
       onlyActiveUsers: true,
       returnModel: false,
-      callback: ([userCode]: Code[]) => userCode && this.handOver(userCode),
+      callback: ([userCode]: Code[]) => void (userCode && this.handOver(userCode)),
     };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelSheetUserSelection',
-      config: { viewConfig },
-    });
+    openView('panelSheetUserSelection', viewConfig);
   }
 
   private handOver(userCode: Code): void {

@@ -1,4 +1,4 @@
-import { dispatch } from '../base/registry.ts';
+import { openView, type ViewName } from '../base/views.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { ItemSwitchName } from '../model/item-config.ts';
@@ -9,7 +9,7 @@ import type { ItemFormPage } from './item-form-page.ts';
 export interface ItemModule {
   id: string;
   label: string;
-  view: string;
+  view: ViewName;
   icon: string;
   color: string;
   /** It is on when one of these is. */
@@ -67,15 +67,7 @@ export function createModuleRow(screen: ItemFormPage, module: ItemModule, label 
 }
 
 /** Opens a page of settings. Some pages find their own way back to the form; for the others the way is noted. */
-export function openPage(screen: ItemFormPage, rowId: string, view: string, isNoted = true): void {
-  const config = { viewConfig: screen.viewConfig };
+export function openPage(screen: ItemFormPage, rowId: string, view: ViewName, isNoted = true): void {
   screen.setActiveElement(rowId, screen.viewName);
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view,
-    config,
-    anim: { type: 'slide', direction: 'left' },
-    history: isNoted ? { view: screen.viewName, config } : undefined,
-  });
+  openView(view, screen.viewConfig, { history: isNoted });
 }

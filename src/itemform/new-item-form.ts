@@ -2,7 +2,7 @@ import './pages/settings-page.css';
 import { Button } from '../base/button.ts';
 import type { Component } from '../base/component.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { openView, registerView } from '../base/views.ts';
 import { FLAT, getCategory, NO_CATEGORY } from '../components/categories/categories.ts';
 import { HeaderElement } from '../components/header-element.ts';
 import type { PositionPicker } from '../components/map/position-picker.ts';
@@ -204,14 +204,7 @@ export class ViewNewItemForm1 extends Panel {
       lookup('controllerItemForm').save({ view: this, item, files: getChangedFiles(this) });
       return;
     }
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelNewItemForm2',
-      anim: { type: 'slide', direction: 'left' },
-      config: { viewConfig },
-      history: { view: this.viewName, config: { viewConfig } },
-    });
+    openView('panelNewItemForm2', viewConfig);
   }
 }
 

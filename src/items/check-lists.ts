@@ -2,6 +2,7 @@ import { markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { openView } from '../base/views.ts';
 import type { CheckList } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
@@ -40,7 +41,7 @@ function showEditor({ item, checklist, onChangeItemFn }: CheckListOptions): void
     onChangeItemFn,
   };
   const view = lookup('viewport').tabletMode ? 'panelPopupCheckList' : 'panelSheetCheckList';
-  dispatch({ controller: 'controllerViews', action: 'showView', view, config: { viewConfig, id: false } });
+  openView(view, viewConfig, { config: { id: false } });
 }
 
 function chooseCheckList(known: CheckListWithItems[], options: CheckListOptions): void {

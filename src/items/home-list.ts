@@ -1,11 +1,10 @@
 import './home-list.css';
-import { slideLeft } from '../base/animation.ts';
 import type { Button } from '../base/button.ts';
 import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
-import { dispatch, lookup, registered } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { lookup, registered } from '../base/registry.ts';
+import { openView, registerView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { getSimpleTime } from '../core/dates.ts';
@@ -35,6 +34,7 @@ const ROWS_PER_PAGE = 25;
 const REMINDER_PAUSE = 300_000;
 /** The user's items with what happened in them last: the first screen and the way to everything else. */
 export class PanelItems extends Panel {
+  declare viewConfig: Panel['viewConfig'] & { newUser?: boolean };
   override hasMenuToolbar = true;
   override localConfigID = 'panelItems';
   override layout = 'fit' as const;
@@ -117,14 +117,7 @@ export class PanelItems extends Panel {
     }
     const itemObject = lookup('TreeStore').getItem(data.itemCode);
     if (!itemObject) return;
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelItem',
-      anim: slideLeft,
-      config: { viewConfig: { itemObject } },
-      history: { view: 'panelItems', config: { viewConfig: this.viewConfig } },
-    });
+    openView('panelItem', { itemObject });
   }
 
   handleSwipeButton(name: string, itemCode: Code): void {

@@ -1,6 +1,7 @@
 import './item-notices.css';
+import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { registerView, type ViewConfigOf } from '../base/views.ts';
 import { ItemScreen } from '../components/item-screen.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
@@ -21,6 +22,7 @@ type Notice = 'emailNotification' | 'pushNotification';
 
 /** Which news of one item the user gets by mail, and on his phone. Belongs to the item's form. */
 export class ViewItemSettings extends ItemScreen {
+  declare viewConfig: ViewConfig & ViewConfigOf<'panelItemForm'>;
   override cls = 'itemNotices';
   override scroll = 'vertical' as const;
 

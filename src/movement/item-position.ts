@@ -1,11 +1,10 @@
 import './item-position.css';
-import { slideLeft } from '../base/animation.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { openView, registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
 import { App } from '../core/app.ts';
@@ -152,22 +151,15 @@ export class PanelItemPosition extends MovementScreen {
     this.setActiveElement(index, '', this.list.scroller);
     if (row.kind === 'archive') {
       const { period: movementsPerPerson, from: fromPeriod, to: toPeriod } = row;
-      this.showView('panelItemPositionSub', { movementsPerPerson, fromPeriod, toPeriod });
+      openView('panelItemPositionSub', { itemObject: this.getItem(), movementsPerPerson, fromPeriod, toPeriod });
     } else {
       const data = { userCode: row.userCode as Code };
-      this.showView('panelItemMovementDetails', { data, fromPeriod: this.viewConfig.fromPeriod });
+      openView('panelItemMovementDetails', {
+        itemObject: this.getItem(),
+        data,
+        fromPeriod: this.viewConfig.fromPeriod,
+      });
     }
-  }
-
-  private showView(view: string, values: object): void {
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view,
-      anim: slideLeft,
-      config: { viewConfig: { itemObject: this.getItem(), ...values } },
-      history: this.getHistory(),
-    });
   }
 
   // ---------------------------------------------------------------------------------------------------------- hints

@@ -1,5 +1,6 @@
 import { sameCode } from '../base/code.ts';
-import { dispatch, lookup, register } from '../base/registry.ts';
+import { lookup, register } from '../base/registry.ts';
+import { openView, type ViewConfigOf } from '../base/views.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -74,15 +75,8 @@ class MovementController {
   }
 }
 
-function showForm(viewConfig: object, history?: HistoryEntry): void {
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view: 'panelItemMovementForm',
-    config: { viewConfig },
-    anim: { type: 'slide', direction: 'left' },
-    history,
-  });
+function showForm(viewConfig: ViewConfigOf<'panelItemMovementForm'>, history?: HistoryEntry): void {
+  openView('panelItemMovementForm', viewConfig, { history: history ?? false });
 }
 
 function send(params: Params, failure: string, callback: SaveOptions['callback']): void {

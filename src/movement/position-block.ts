@@ -4,8 +4,9 @@ import { Container } from '../base/container.ts';
 import { mask, unmask } from '../base/dom.ts';
 import { makeTappable } from '../base/gestures.ts';
 import { markup } from '../base/markup.ts';
-import { dispatch, lookup } from '../base/registry.ts';
+import { lookup } from '../base/registry.ts';
 import { spinnerMarkup } from '../base/spinner.ts';
+import { openView } from '../base/views.ts';
 import { getDistanceFromLatLonInKm } from '../components/map/geo.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
 import type { MapViewConfig } from '../components/map/places-map.ts';
@@ -104,7 +105,7 @@ export class PositionBlock extends Container {
       callback: draggable ? (picked) => this.onItemPositionChanged(picked) : undefined,
     };
     const view = lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap';
-    dispatch({ controller: 'controllerViews', action: 'showView', view, config: { viewConfig } });
+    openView(view, viewConfig);
   }
 
   private onItemPositionChanged(position: Position): void {

@@ -1,5 +1,6 @@
 import type { Code } from '../base/code.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
+import { openView, openViewByName } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
@@ -103,12 +104,7 @@ function showWelcome(): void {
   viewport.cleanViewport();
   viewport.showBackground(true);
   viewport.disableMenuTrigger();
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view: 'panelWebWelcome',
-    anim: { type: 'cube', direction: 'right' },
-  });
+  openView('panelWebWelcome', {}, { anim: { type: 'cube', direction: 'right' }, history: false });
   if (!device.deviceReady) document.title = text('app.name');
 }
 
@@ -191,21 +187,17 @@ export function addAccount({ authBy, aid, uid }: RememberedAccount): void {
 export function showIntro(onEnd?: () => void): void {
   const viewport = lookup('viewport');
   viewport.hideStatusBar(() =>
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelIntro1',
-      anim: { type: 'slide', direction: 'left' },
-      config: {
-        viewConfig: {
-          onEnd: () => {
-            viewport.onResize();
-            if (onEnd) onEnd();
-            else viewport.getActiveView()?.onBackAction();
-          },
+    openViewByName(
+      'panelIntro1',
+      {
+        onEnd: () => {
+          viewport.onResize();
+          if (onEnd) onEnd();
+          else viewport.getActiveView()?.onBackAction();
         },
       },
-    }),
+      { history: false },
+    ),
   );
 }
 
@@ -218,14 +210,7 @@ export function handleNewVersion({ versionExpired, expires }: NewVersion): void 
   if (versionExpired) {
     registered('controllerInAppNotification')?.enableInAppMessages({ enabled: false });
     const newVersion = { text: text('app.update.expired.text'), buttons: [download] };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelInit',
-      anim: false,
-      force: true,
-      config: { viewConfig: { newVersion } },
-    });
+    openView('panelInit', { newVersion }, { anim: false, force: true, history: false });
     return;
   }
   const end = expires ? parseDate(`${expires} UTC`) : undefined;
@@ -252,12 +237,7 @@ export function showVersionNews(): void {
   const history = lookup('StoreViewHistory');
   history.clearHistory();
   history.add({ view: 'panelItems' });
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view: 'panelChangelog',
-    anim: { type: 'slide', direction: 'left' },
-  });
+  openView('panelChangelog', {}, { history: false });
 }
 
 export interface RemovedItem {
@@ -270,13 +250,11 @@ export interface RemovedItem {
 export function itemRemoved({ item, selfDeleting, silent }: RemovedItem): void {
   setActiveItemCode();
   lookup('StoreViewHistory').clearHistory();
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view: 'panelItems',
-    data: lookup('TreeStore').getItems(),
-    anim: { type: 'slide', direction: 'right' },
-  });
+  openView(
+    'panelItems',
+    {},
+    { data: lookup('TreeStore').getItems(), anim: { type: 'slide', direction: 'right' }, history: false },
+  );
   if (silent || selfDeleting || item.admin === 1) return;
   alert({
     ui: 'decline',

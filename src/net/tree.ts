@@ -3,6 +3,7 @@ import { DelayedTask } from '../base/delayed-task.ts';
 import { cssUrl } from '../base/dom.ts';
 import { Observable } from '../base/observable.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
+import { openViewByName } from '../base/views.ts';
 import { getActiveItemCode, SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { clone } from '../core/helpers.ts';
@@ -349,14 +350,11 @@ function showPromotion(adObject: object, onCancelAction?: () => void): void {
     onCancelAction?.();
     return;
   }
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view: 'panelAds',
-    showRendered: false,
-    anim: { type: 'slide', direction: 'right' },
-    config: { viewConfig: { data: adObject, onCancelAction } },
-  });
+  openViewByName(
+    'panelAds',
+    { data: adObject, onCancelAction },
+    { showRendered: false, anim: { type: 'slide', direction: 'right' }, history: false },
+  );
 }
 
 register('TreeStore', new TreeStore());

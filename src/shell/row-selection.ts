@@ -13,14 +13,14 @@ declare module '../base/views.ts' {
 type RowInput = Record<string, unknown>;
 
 export interface RowSelectionOptions extends SelectionOptions {
-  items?: RowInput[];
+  items?: readonly object[];
   /** Where a row takes a field from that it doesn't have: `{ title: 'symbol', id: 'value' }`. */
   mapping?: Partial<Record<keyof SelectionRow, string>>;
   /** The id of the row that is chosen at first. */
   selectedItem?: unknown;
   /** false: plain data are handed over, not records. */
   returnModel?: boolean;
-  callback?: (chosen: (SelectionRecord | SelectionRecord['data'])[], sheet: ViewSheetSelection) => void;
+  callback?(chosen: readonly object[], sheet: ViewSheetSelection): void;
   /** A row that chooses all others, with the picture of the item. */
   topElAll?: boolean;
   itemObject?: { getPicture(): string | null | undefined };
@@ -39,8 +39,8 @@ export class ViewSheetSelection extends SelectionSheet {
   protected override createRows(): SelectionRow[] {
     const { items = [], mapping = {} } = this.viewConfig;
     return items.map((item) => {
-      const row = { ...item };
-      for (const [name, source] of Object.entries(mapping)) if (!(name in row)) row[name] = item[source];
+      const row: RowInput = { ...item };
+      for (const [name, source] of Object.entries(mapping)) if (!(name in row)) row[name] = row[source];
       return row as unknown as SelectionRow;
     });
   }

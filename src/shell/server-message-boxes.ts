@@ -1,6 +1,7 @@
 import { cleanMarkup, type MarkupValue } from '../base/markup.ts';
 import { messageBox } from '../base/message-box.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import { logError, logInfo } from '../core/log.ts';
 import type { ServerMessage } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
@@ -87,8 +88,7 @@ function answer(buttonId: string, config?: BoxConfig): void {
     const history = lookup('StoreViewHistory');
     history.clearHistory();
     history.add({ view: 'panelAbout' });
-    const anim = { type: 'slide', direction: 'left' } as const;
-    dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelChangelog', anim });
+    openView('panelChangelog', {}, { history: false });
   } else if (returnCall) {
     dispatch({
       controller: 'controllerApp',

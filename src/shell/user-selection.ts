@@ -21,7 +21,7 @@ export interface UserSelectionOptions extends SelectionOptions {
   hasAll?: boolean;
   /** false: user codes are handed over, not records. */
   returnModel?: boolean;
-  callback?: (chosen: (SelectionRecord | Code)[], isAll: boolean) => void;
+  callback?(chosen: (SelectionRecord | Code)[], isAll: boolean): void;
 }
 
 type Person = { userCode?: Code; name?: string; picture?: string | null };

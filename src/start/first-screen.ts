@@ -1,6 +1,6 @@
-import type { Anim } from '../base/animation.ts';
+import { type Anim, slideLeft } from '../base/animation.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
-import { hasView } from '../base/views.ts';
+import { hasView, openView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App, type UserConfiguration } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
@@ -82,16 +82,9 @@ export function initApp({ config, userConfig }: Partial<AppConfigAnswer> = {}): 
   }
 }
 
-function showFirst(view: string, viewConfig: object = {}): void {
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view,
-    anim: { type: 'fade' },
-    config: { viewConfig },
-    // The start may just have told of a new version.
-    abortDisplayedMessages: false,
-  });
+function showFirst(view: 'panelWebWelcome' | 'panelConfirmation', viewConfig: object = {}): void {
+  // The start may just have told of a new version.
+  openView(view, viewConfig, { anim: { type: 'fade' }, abortDisplayedMessages: false, history: false });
 }
 
 /** Goes on with a sign-up where the page was left. */
@@ -138,14 +131,16 @@ function showInitialScreen(anim?: Anim, newUser = false): void {
     registered('controllerProfile')?.setConfig({ params: { config: purpose, value: 1 } });
   }
   if ((newUser || App.config.appStatus === 11) && hasView('panelCreateProfile')) {
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelCreateProfile',
-      anim: newUser ? { type: 'slide', direction: 'left' } : anim,
-      config: { autoRemoveWaiting: !newUser },
-      onViewActivated: () => lookup('viewport').showBackground(false),
-    });
+    openView(
+      'panelCreateProfile',
+      {},
+      {
+        anim: newUser ? slideLeft : (anim ?? false),
+        onViewActivated: () => lookup('viewport').showBackground(false),
+        history: false,
+        config: { autoRemoveWaiting: !newUser },
+      },
+    );
     return;
   }
   if (device.deviceReady) lookup('viewport').showStatusBar(true, () => showHome(anim));
@@ -156,20 +151,22 @@ function showHome(anim?: Anim): void {
   logInfo('Delayed startup fn run.');
   const viewport = lookup('viewport');
   viewport.initMenu(false, true);
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view: 'panelItems',
-    anim,
-    abortDisplayedMessages: false,
-    onViewActivated: () => {
-      viewport.showBackground(false);
-      UniversalLinks.onHomeActive();
-      if (import.meta.env.MODE === 'development') {
-        import('./named-screen.ts').then(({ showNamedScreen }) => showNamedScreen());
-      }
+  openView(
+    'panelItems',
+    {},
+    {
+      anim: anim ?? false,
+      abortDisplayedMessages: false,
+      onViewActivated: () => {
+        viewport.showBackground(false);
+        UniversalLinks.onHomeActive();
+        if (import.meta.env.MODE === 'development') {
+          import('./named-screen.ts').then(({ showNamedScreen }) => showNamedScreen());
+        }
+      },
+      history: false,
     },
-  });
+  );
 }
 
 register('startApp', {

@@ -1,4 +1,5 @@
 import { dispatch, lookup, register, registered, reportMissing } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import { App, type AppStatus, page } from '../core/app.ts';
 import { setAppStatus } from '../core/app-status.ts';
 import { buildSettings } from '../core/build-settings.ts';
@@ -156,22 +157,24 @@ function readLogIn(): void {
 }
 
 function showStartScreen(): void {
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view: 'panelInit',
-    anim: false,
-    showWait: false,
-    onViewActivated: () => {
-      lookup('viewport').getProgressHandler()?.setValue(RING_TARGET, RING_TIME);
-      // The screen is drawn before the work begins.
-      requestAnimationFrame(() =>
-        setTimeout(() => {
-          logInfo('App.launch(): Delayed App launch start executed.');
-          hideSplashScreen();
-          launchApp();
-        }),
-      );
+  openView(
+    'panelInit',
+    {},
+    {
+      anim: false,
+      showWait: false,
+      onViewActivated: () => {
+        lookup('viewport').getProgressHandler()?.setValue(RING_TARGET, RING_TIME);
+        // The screen is drawn before the work begins.
+        requestAnimationFrame(() =>
+          setTimeout(() => {
+            logInfo('App.launch(): Delayed App launch start executed.');
+            hideSplashScreen();
+            launchApp();
+          }),
+        );
+      },
+      history: false,
     },
-  });
+  );
 }

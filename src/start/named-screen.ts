@@ -1,6 +1,5 @@
-import { slideLeft } from '../base/animation.ts';
-import { dispatch, lookup } from '../base/registry.ts';
-import { hasView } from '../base/views.ts';
+import { lookup } from '../base/registry.ts';
+import { hasView, openViewByName } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { logError } from '../core/log.ts';
 import { URLHelper } from '../core/urls.ts';
@@ -22,12 +21,5 @@ export function showNamedScreen(): void {
     .find((item) => name && [String(item.itemCode), item.name].includes(name));
   if (itemObject) setActiveItemCode(itemObject.itemCode);
   const viewConfig = { ...(itemObject && { itemObject }), ...JSON.parse(URLHelper.get('viewConfig') ?? '{}') };
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view,
-    config: { viewConfig },
-    anim: slideLeft,
-    history: { view: 'panelItems' },
-  });
+  openViewByName(view, viewConfig, { history: { view: 'panelItems' } });
 }

@@ -36,6 +36,7 @@ interface NewVersionNotice {
 
 /** What the user sees while the client starts: a ring that fills, or what keeps it from going on. */
 export class ViewInit extends Panel {
+  declare viewConfig: Panel['viewConfig'] & { newVersion?: NewVersionNotice };
   override cls = 'background_nomask startScreen';
   override autoRemoveWaiting = false;
   override backgroundNoForm = true;

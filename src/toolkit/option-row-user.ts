@@ -1,5 +1,6 @@
 import { type Code, sameCode } from '../base/code.ts';
-import { dispatch, lookup } from '../base/registry.ts';
+import { lookup } from '../base/registry.ts';
+import { openView, type ViewConfigOf } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
 import type { User } from '../model/user.ts';
@@ -75,12 +76,7 @@ export class TextFieldOptionUser extends OptionRow {
   protected override runHandler(): void {
     if (!this.isUsable() || this.onBeforeShow?.(this) === false) return;
     this.userSheetOptions.selectedItem = this.getValue();
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelSheetUserSelection',
-      config: { viewConfig: this.userSheetOptions },
-    });
+    openView('panelSheetUserSelection', this.userSheetOptions as ViewConfigOf<'panelSheetUserSelection'>);
   }
 
   override getValue(): Code[] {

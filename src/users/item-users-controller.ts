@@ -1,4 +1,5 @@
-import { dispatch, register } from '../base/registry.ts';
+import { register } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import type { Item } from '../model/item.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 
@@ -21,15 +22,11 @@ interface ItemUsersRequest {
 const itemUsers = {
   /** Shows who shares an item. */
   showItemUsers({ item, admin, autoAdd, history }: ItemUsersRequest): void {
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelViewServerUserInvite',
-      config: { viewConfig: { itemObject: item, admin, autoAdd } },
-      anim: { type: 'slide', direction: 'left' },
-      showRendered: false,
-      history,
-    });
+    openView(
+      'panelViewServerUserInvite',
+      { itemObject: item, admin, autoAdd },
+      { showRendered: false, history: history ?? false },
+    );
   },
 };
 

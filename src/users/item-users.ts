@@ -1,7 +1,7 @@
 import { type Code, sameCode } from '../base/code.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { openView, registerView } from '../base/views.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -234,12 +234,7 @@ export class ViewItemUsers extends Panel {
       },
       onAction: isTenantAdmin() ? askForGroups : undefined,
     };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelSheetServerUser',
-      config: { viewConfig },
-    });
+    openView('panelSheetServerUser', viewConfig);
   }
 }
 

@@ -1,6 +1,7 @@
 import type { Code } from '../base/code.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
 import { Messages } from '../model/messages.ts';
 
 /** Leads back to the screen that is left. */
@@ -13,15 +14,7 @@ interface Person {
 }
 
 export function showProfile(userObject: Code, history: WayBack): void {
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view: 'panelSearchUserProfile',
-    config: { viewConfig: { userObject } },
-    anim: { type: 'slide', direction: 'left' },
-    showRendered: false,
-    history,
-  });
+  openView('panelSearchUserProfile', { userObject }, { showRendered: false, history });
 }
 
 /** Opens the chat between the user and somebody, or begins one. */

@@ -30,7 +30,7 @@ export interface UserChooserConfig extends ViewConfig {
   /** Otherwise people and groups are chosen and added to what these parameters name. */
   actionConfig?: { defaults: { target: 'itemUser'; params: Params }; callback?: () => void };
   /** Who isn't offered. */
-  skip?: { users?: Code[]; userGroups?: Code[] };
+  skip?: { users?: Code[]; userGroups?: Code[]; nonAppUser?: boolean };
   /** Asks in place of the usual question, and then submits. */
   onAction?: (groupCodes: string[], submit: (params?: Params) => void) => void;
 }

@@ -1,11 +1,10 @@
 import './user-profile.css';
-import { slideLeft } from '../base/animation.ts';
 import type { Code } from '../base/code.ts';
 import { Container } from '../base/container.ts';
 import { listenToTaps, makeTappable } from '../base/gestures.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { openView, registerView } from '../base/views.ts';
 import { HeaderElement } from '../components/header-element.ts';
 import { App } from '../core/app.ts';
 import { getDistanceOf2Points } from '../core/numbers.ts';
@@ -160,13 +159,13 @@ export class ViewSearchUserProfile extends Panel {
     const itemObject = own ?? (found && createPreviewedItem(found));
     if (!itemObject) return;
     this.setActiveElement(index, '', this.list.scroller);
-    this.openView(own ? 'panelItem' : 'panelItemPreview', { itemObject });
+    openView(own ? 'panelItem' : 'panelItemPreview', { itemObject });
   }
 
   // ------------------------------------------------------------------------------------------- what can be done
 
   onPhotoTap(userObject: User): void {
-    this.openView('panelPicture', { userObject, disabled: true });
+    openView('panelPicture', { userObject, disabled: true });
   }
 
   onSendMessage(user: User): void {
@@ -174,19 +173,7 @@ export class ViewSearchUserProfile extends Panel {
   }
 
   private onInviteAction(userObject: User): void {
-    const config = { viewConfig: { userObject } };
-    dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelItemList', config });
-  }
-
-  private openView(view: string, viewConfig: ViewConfig): void {
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view,
-      config: { viewConfig },
-      anim: slideLeft,
-      history: this.getHistory(),
-    });
+    openView('panelItemList', { userObject });
   }
 }
 

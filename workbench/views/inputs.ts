@@ -1,9 +1,8 @@
 import { Button } from '../../src/base/button.ts';
 import { holdClock } from '../../src/base/clock.ts';
 import { Container } from '../../src/base/container.ts';
-import { dispatch } from '../../src/base/registry.ts';
 import { registerFake } from '../../src/base/testing/registry-fake.ts';
-import { getView } from '../../src/base/views.ts';
+import { getView, openView } from '../../src/base/views.ts';
 import { Calendar } from '../../src/components/calendar/calendar.ts';
 import { CalendarPickerField } from '../../src/components/calendar/calendar-picker-field.ts';
 import { TimePicker } from '../../src/components/calendar/time-picker.ts';
@@ -71,12 +70,7 @@ export default ({ show, log }: Stage): void => {
 
   const openColors = (): void => {
     const viewConfig = { title: 'Background colour', callback: (color: string) => log('colour', color) };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelSheetColorPicker',
-      config: { viewConfig },
-    });
+    openView('panelSheetColorPicker', viewConfig);
   };
   show('A colour', Button.create({ text: 'Open', handler: openColors }));
 };

@@ -1,7 +1,6 @@
 import { Button } from '../../src/base/button.ts';
-import { dispatch } from '../../src/base/registry.ts';
 import { registerFake } from '../../src/base/testing/registry-fake.ts';
-import { getView } from '../../src/base/views.ts';
+import { getView, openView } from '../../src/base/views.ts';
 import '../../src/components/pictures/item-picture-screen.ts';
 import '../../src/components/pictures/photo-viewer.ts';
 import '../../src/components/pictures/picture-crop.ts';
@@ -43,9 +42,7 @@ export default ({ show, log }: Stage): void => {
     });
   show('New pictures are sent at once', Button.create({ text: 'Save', ui: 'confirm', handler: save }));
 
-  const viewConfig = { itemObject: new Item({ name: 'Camper van' }) };
-  const open = (): void =>
-    dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelPicture', config: { viewConfig } });
+  const open = (): void => openView('panelPicture', { itemObject: new Item({ name: 'Camper van' }) });
   show("An item's pictures", Button.create({ text: 'Open', handler: open }));
 };
 

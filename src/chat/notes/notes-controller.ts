@@ -2,6 +2,7 @@ import { type Anim, slideLeft } from '../../base/animation.ts';
 import { type Code, sameCode } from '../../base/code.ts';
 import type { ActiveElement } from '../../base/panel-lifecycle.ts';
 import { dispatch, lookup, register } from '../../base/registry.ts';
+import { openView, type ViewConfigOf } from '../../base/views.ts';
 import { uploadPicture } from '../../components/pictures/file-upload.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
@@ -127,14 +128,11 @@ class NotesController {
       onSendPicture: (board: Board, picture: ImageClass, key: string) => this.sendPicture(board, picture, key),
       optionSheet: sameCode(userCode, App.config.myUserCode) ? this.getOptions(note) : undefined,
     };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'viewItemNotesDetails',
+    openView('viewItemNotesDetails', viewConfig, {
       showRendered: note.getMessagesCount() <= DRAWN_AT_ONCE,
-      anim,
-      config: { id: false, viewConfig },
-      history,
+      anim: anim ?? false,
+      history: history ?? false,
+      config: { id: false },
     });
   }
 
@@ -193,14 +191,8 @@ class NotesController {
   }
 }
 
-function showForm(viewConfig: object): void {
-  dispatch({
-    controller: 'controllerViews',
-    action: 'showView',
-    view: 'panelItemNoteForm',
-    anim: slideLeft,
-    config: { viewConfig },
-  });
+function showForm(viewConfig: ViewConfigOf<'panelItemNoteForm'>): void {
+  openView('panelItemNoteForm', viewConfig, { history: false });
 }
 
 /** The key keeps a comment whose answer was lost from being added twice. */

@@ -1,6 +1,6 @@
 import type { PanelLifecycle, ViewConfig } from '../../base/panel-lifecycle.ts';
-import { dispatch, lookup } from '../../base/registry.ts';
-import { registerView } from '../../base/views.ts';
+import { lookup } from '../../base/registry.ts';
+import { openView, registerView } from '../../base/views.ts';
 import { text } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import { createBackButton, createCloseButton } from '../../toolkit/bar-button.ts';
@@ -27,7 +27,7 @@ export interface CategorySelectionOptions extends ViewConfig {
 /** Lets the user choose a category: in a sheet on phones, in a window on tablets. */
 export function showSelection(viewConfig: CategorySelectionOptions): void {
   const view = lookup('viewport').tabletMode ? 'panelViewCategorySelection' : 'panelSheetCategorySelection';
-  dispatch({ controller: 'controllerViews', action: 'showView', view, config: { viewConfig } });
+  openView(view, viewConfig);
 }
 
 type CategoryScreen = PanelLifecycle & { viewConfig: CategorySelectionOptions };

@@ -1,6 +1,7 @@
 import './position-picker.css';
 import type { PanelLifecycle, ViewConfig } from '../../base/panel-lifecycle.ts';
-import { dispatch, lookup } from '../../base/registry.ts';
+import { lookup } from '../../base/registry.ts';
+import { openView } from '../../base/views.ts';
 import { App } from '../../core/app.ts';
 import { text } from '../../core/texts.ts';
 import type { Item } from '../../model/item.ts';
@@ -221,12 +222,7 @@ export class PositionPicker extends Panel {
       location: position,
       markers: position && [{ position, draggable: true }],
     };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap',
-      config: { viewConfig: mapOptions },
-    });
+    openView(lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap', mapOptions);
     this.changeRow.removeClicked();
   }
 

@@ -1,8 +1,7 @@
 import './picture-cards.css';
 import { Button } from '../../base/button.ts';
 import { sameCode } from '../../base/code.ts';
-import { dispatch } from '../../base/registry.ts';
-import { registerView } from '../../base/views.ts';
+import { openView, registerView } from '../../base/views.ts';
 import { device } from '../../core/device/device.ts';
 import { text } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
@@ -90,8 +89,7 @@ export class ViewPicture extends Carousel {
 
   /** Until the user has finished that, everything stays as it is. */
   private crop(picture: ImageClass, buttonDoneHandler: () => void): void {
-    const config = { viewConfig: { picture, buttonDoneHandler } };
-    dispatch({ controller: 'controllerViews', action: 'showView', view: 'panelPictureCrop', config });
+    openView('panelPictureCrop', { picture, buttonDoneHandler });
   }
 
   /** Puts a picture into a place, or deletes the one that is there. */

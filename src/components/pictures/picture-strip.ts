@@ -1,6 +1,6 @@
 import './picture-strip.css';
 import { now } from '../../base/clock.ts';
-import { dispatch } from '../../base/registry.ts';
+import { openView } from '../../base/views.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { text } from '../../core/texts.ts';
@@ -108,12 +108,7 @@ export class PictureLib extends TextFieldOption {
         callback?.(pictures);
       },
     };
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelSheetPictureSelection',
-      config: { viewConfig },
-    });
+    openView('panelSheetPictureSelection', viewConfig);
   }
 
   override markRendered(): void {

@@ -1,5 +1,5 @@
 import { dispatch, lookup } from '../../base/registry.ts';
-import { registerView } from '../../base/views.ts';
+import { openView, registerView } from '../../base/views.ts';
 import { alert } from '../../core/alert.ts';
 import { clone } from '../../core/helpers.ts';
 import { getStartOptions } from '../../core/local-config.ts';
@@ -99,14 +99,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
       return;
     }
     this.setActiveElement('toggleBlockedBookings', this.viewName);
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showView',
-      view: 'panelShare',
-      anim: { type: 'slide', direction: 'left' },
-      config: { viewConfig: { itemObject, blockBooking: true, title: text('item.bookings.bockedBookings') } },
-      history: this.wayBack,
-    });
+    openView('panelShare', { itemObject, blockBooking: true, title: text('item.bookings.bockedBookings') });
   }
 
   // -------------------------------------------------------------------------------------- the end of a booking
