@@ -46,7 +46,7 @@ test('a fresh browser shows the ring, then the landing page', async () => {
   expect(await ring(page).isVisible()).toBe(false);
 });
 
-test('a silent service ends no log-in and costs nothing, and the start goes on when it is back', async () => {
+test('a silent or garbled service ends no log-in and costs nothing, and the start goes on when it is back', async () => {
   const service = await Service.start();
   const page = await openBrowser(service);
   await stayLoggedIn(page, 'mia@example.org');
@@ -57,6 +57,14 @@ test('a silent service ends no log-in and costs nothing, and the start goes on w
   await notice(page).waitFor();
   await page.getByRole('button', { name: 'Try again' }).click();
   await notice(page).waitFor();
+
+  // Somebody else answers in its place, as in a hotel's network.
+  await page.unroute('**/app/**');
+  await page.route('**/app/**', (route) =>
+    route.fulfill({ contentType: 'text/html', body: '<h1>Welcome, guest</h1>' }),
+  );
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByRole('heading', { name: 'Sorry' }).waitFor();
   expect(await read(page, 'vexa.com.app.aid')).toBeTruthy();
   expect(await read(page, QUEUE)).toContain('Ferry');
   expect(await read(page, TRIP)).toBe('a trip');

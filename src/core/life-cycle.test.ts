@@ -14,7 +14,11 @@ let synchronized: ServerRequest[];
 const events: string[] = [];
 const controllerApp = { clearRequestQueue: vi.fn(), logout: vi.fn(), send: vi.fn() };
 const controllerInstructions = { showMessages: vi.fn(), hideMessage: vi.fn() };
-const tree = { synchronize: (request: ServerRequest) => synchronized.push(request), stopFrequentSynchronize: vi.fn() };
+const tree = {
+  synchronize: (request: ServerRequest) => synchronized.push(request),
+  startFrequentSynchronize: vi.fn(),
+  stopFrequentSynchronize: vi.fn(),
+};
 
 for (const name of ['offline', 'online', 'pause', 'resume', 'initializeServer', 'AppMinutesTicker'] as const) {
   App.addListener(name, () => void events.push(name));

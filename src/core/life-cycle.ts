@@ -98,7 +98,9 @@ export function onResume(): void {
 function synchronizeAfterResume(): void {
   App.config.resuming = now();
   App.fireEvent('initializeServer');
-  lookup('TreeStore').synchronize({
+  const tree = lookup('TreeStore');
+  tree.startFrequentSynchronize();
+  tree.synchronize({
     url: 'treeData',
     params: { renewSessionId: true },
     resume: true,

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { App } from '../core/app.ts';
 import type { SyncEnvelope } from '../core/protocol.ts';
 import type { ClientAnswer, ServerRequest } from './request.ts';
 import { TreeStore } from './tree.ts';
@@ -47,6 +48,19 @@ test('an answer that comes after a log-out brings nothing of the former user bac
   tree.clearAppData();
   answer(0, { success: true, sync });
   expect([heard, tree.getUsers()]).toEqual([[true], []]);
+});
+
+test('news are asked for again although an answer never comes, but not during a pause', () => {
+  vi.useFakeTimers();
+  Object.assign(App.config, { synchronizeIntervall: 60_000, pausing: false });
+  tree.startFrequentSynchronize();
+  vi.advanceTimersByTime(180_000);
+  expect(requests.map(({ url }) => url)).toEqual(['treeData', 'treeData', 'treeData']);
+  App.config.pausing = true;
+  vi.advanceTimersByTime(180_000);
+  expect(requests).toHaveLength(4);
+  App.config.pausing = false;
+  vi.useRealTimers();
 });
 
 test('a screen that fails to follow a change is reported, and the caller gets his answer', () => {

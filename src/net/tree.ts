@@ -220,10 +220,10 @@ export class TreeStore extends Observable<TreeEvents> {
     }
   }
 
-  /** One interval after the last answer with a new time the next one is asked for. */
+  /** One interval after the last answer with a new time the next one is asked for. The resume ends a pause. */
   startFrequentSynchronize(): void {
-    const interval = App.config.synchronizeIntervall;
-    if (interval) this.delayedSync.delay(interval);
+    const { synchronizeIntervall: interval, pausing } = App.config;
+    if (interval && !pausing) this.delayedSync.delay(interval);
   }
 
   stopFrequentSynchronize(): void {
@@ -232,7 +232,9 @@ export class TreeStore extends Observable<TreeEvents> {
     this.delayedSync.cancel();
   }
 
+  /** The next time is planned before asking: an answer that never comes must not be the end of it. */
   rotate(): void {
+    this.startFrequentSynchronize();
     this.synchronize({ url: 'treeData', params: { renewSessionId: true }, backgroundRequest: true });
   }
 

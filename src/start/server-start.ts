@@ -100,10 +100,13 @@ function endStart(success: boolean): void {
   App.fireEvent('initializeServerDone', success, 'init');
 }
 
-/** Nobody answered: everything stays, and the start waits. A refused log-in ends, and the page starts without. */
-function onFailure({ noAnswer }: ClientAnswer, retry: () => void): void {
+/**
+ * A refused log-in ends, and the page starts without. After anything else the start waits, and the log-in stays: nobody
+ * has answered, or somebody on the way, such as the log-in page of a hotel's network.
+ */
+function onFailure({ code, noAnswer }: ClientAnswer, retry: () => void): void {
   endStart(false);
-  if (noAnswer || App.config.appStatus < 2) {
+  if (code !== 0 || App.config.appStatus < 2) {
     waitForService({ isSilent: noAnswer === true, retry });
     return;
   }
