@@ -53,6 +53,8 @@ function toPeriod({ fromDate, toDate, interval, interval_end, timezone, split }:
     it: interval,
     ie: end === null ? '' : cardTime(end).slice(0, 8),
     s: JSON.parse(split),
+    // Whole days are those of this zone.
+    z: timezone,
   };
 }
 

@@ -2,7 +2,7 @@ import { Refused } from '../calls.ts';
 import { ADDED, bookingCard, type CardStatus, CHANGED, DELETED, FINISHED } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
-import { type LocalClock, readLocalTime, startOfLocalDay } from '../local-times.ts';
+import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
 import { findConflict, isInUse } from './availability.ts';
 import { cutFromSeries, endSeriesBefore, findOccurrence, nextOccurrence, startedOccurrence } from './booking-series.ts';
 import { isChanged, readChoice, readSharers, readText } from './input.ts';
@@ -48,7 +48,7 @@ export function addBooking(db: Database, membership: Membership, form: BookingFo
 type NewBooking = Omit<BookingRow, 'shareCode' | 'closesAt' | 'modifyTime'>;
 
 function insertBooking(db: Database, settings: ItemSettings, booking: NewBooking): number {
-  refuseConflict(db, booking);
+  refuseConflict(db, settings, booking);
   return db.insert('bookings', { ...booking, closesAt: closingTime(settings, booking), modifyTime: seconds() });
 }
 
@@ -63,7 +63,7 @@ export function changeBooking(
   const booking = getBooking(db, membership, shareCode);
   if (booking.userCode !== membership.member.userCode) throw new Refused();
   refuseBegun(booking, membership);
-  const period = readPeriod(membership, form, clock, booking);
+  const period = readPeriod(membership, form, clockFor(booking, membership, clock), booking);
   const sharing = readSharing(db, membership, form, booking);
   // A booking that is moved ahead again is open again.
   const closeTime = period.toDate > seconds() ? null : booking.closeTime;
@@ -80,7 +80,7 @@ export function changeBooking(
       const end = changed.closeTime !== null && time.toDate <= seconds() ? time.toDate : null;
       return insertBooking(db, membership.settings, { ...rest, closeTime: end, createTime: seconds() });
     }
-    refuseConflict(db, changed, shareCode);
+    refuseConflict(db, membership.settings, changed, shareCode);
     const { settings } = membership;
     const { fromDate, toDate, interval, interval_end, timezone } = changed;
     db.run(
@@ -110,7 +110,7 @@ export function removeBooking(
   if (booking.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
   refuseBegun(booking, membership);
   const mode = Number(form.deleteMode ?? 0);
-  const fromDate = readLocalTime(form.fromDate, clock);
+  const fromDate = readLocalTime(form.fromDate, clockFor(booking, membership, clock));
   const isOne = (mode === AND_LATER || mode === ONLY_THIS) && fromDate !== undefined;
   const time = isOne ? findOccurrence(booking, fromDate) : { ...booking, index: 0 };
   if (isOne && time.fromDate !== fromDate) return;
@@ -198,8 +198,13 @@ function refuseBegun(booking: BookingRow, { isAnonymized }: Membership): void {
   if (isAnonymized && booking.fromDate < seconds()) throw new Refused();
 }
 
-function refuseConflict(db: Database, booking: Parameters<typeof findConflict>[1], ownCode?: number): void {
-  const shareCode = findConflict(db, booking, ownCode);
+function refuseConflict(
+  db: Database,
+  settings: ItemSettings,
+  booking: Parameters<typeof findConflict>[1],
+  ownCode?: number,
+): void {
+  const shareCode = findConflict(db, booking, settings.isBooking24h === 1, ownCode);
   if (shareCode !== undefined) throw new Refused({ conflicts: { shareCode } });
 }
 
@@ -214,6 +219,11 @@ function readPeriod({ settings, isAdmin }: Membership, form: BookingForm, clock:
   const end = interval > 0 ? readLocalTime(form.interval_end, clock) : undefined;
   if (end !== undefined && end <= fromDate) throw new Refused();
   return { fromDate, toDate, interval, interval_end: end ?? null, timezone: clock.zone };
+}
+
+/** Whole days stay those of the zone in which they were booked, wherever they are changed. */
+function clockFor({ timezone }: BookingRow, { settings }: Membership, clock: LocalClock): LocalClock {
+  return settings.isBooking24h ? readTimezone({ name: timezone }) : clock;
 }
 
 /** Who shares the booking, and what it costs them: the price is that of the day on which it was made. */

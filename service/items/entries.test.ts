@@ -142,6 +142,23 @@ test('nothing is booked for years ago, yet what was booked then can still be cha
   expect(await anna.ask('calendarData', booking('update', itemCode, changed))).toMatchObject({ success: true });
 });
 
+test('a whole day is the same day for everybody, also to book what is free and to delete one of a series', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2031, 0, 10) });
+  const { mia, anna, itemCode } = await gather({ isBooking24h: 1 });
+  const ask = (user: TestUser, name: string, action: string, [from, to]: [number, number], entry: object = {}) => {
+    const days = { fromDate: `2031-01-${from} 00:00`, toDate: `2031-01-${to} 00:00` };
+    const zone = JSON.stringify({ name, offset: 0 });
+    return user.ask('calendarData', { ...booking(action, itemCode, { ...days, ...entry }), timezone: zone });
+  };
+  const daily = { interval: 11, interval_end: '2031-01-21 00:00' };
+  await ask(anna, 'Asia/Tokyo', 'insert', [18, 19], daily);
+  expect((await ask(mia, 'America/New_York', 'insert', [20, 21])).success).toBe(false);
+  expect((await ask(mia, 'America/New_York', 'insert', [21, 22])).success).toBe(true);
+  expect((await ask(mia, 'America/New_York', 'insert', [17, 18])).success).toBe(true);
+  await ask(mia, 'America/New_York', 'delete', [19, 20], { shareCode: 1, deleteMode: 2 });
+  expect((await ask(mia, 'Europe/London', 'insert', [19, 20])).success).toBe(true);
+});
+
 test('the track of a trip grows while it lasts and shortly after, as long as its driver is a member', async () => {
   const { db, mia, anna, itemCode } = await gather();
   const point = (id: number) => ({ id, lat: 52, lng: 13 });

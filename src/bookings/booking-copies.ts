@@ -21,6 +21,7 @@ export function copyForForm(source: ModelShares | Partial<BookingData>, item?: I
     info: data.info,
     isGhost: data.isGhost,
     timezone: data.timezone,
+    dayZone: data.dayZone,
     userCode: isNew || isFreeTime(data) ? myUserCode : data.userCode,
     bookingType: data.bookingType,
     // What is booked keeps the price that it was booked at.

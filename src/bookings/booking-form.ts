@@ -10,7 +10,7 @@ import { CalendarPickerField } from '../components/calendar/calendar-picker-fiel
 import { createOwnerHeader } from '../components/record-headers.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { formatDate, getTomorrow, startOfDay } from '../core/dates.ts';
+import { addDays, formatDate, getTomorrow, startOfDay } from '../core/dates.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { formatMoney } from '../core/numbers.ts';
 import type { BookingAnswer } from '../core/protocol.ts';
@@ -302,7 +302,8 @@ export class FormShare extends BookingScreen {
     const canRepeat = this.canRepeat();
     this.interval.setVisible(canRepeat, false);
     this.intervalEnd.setVisible(canRepeat && this.booking.isInterval(), false);
-    const end = data.interval_end;
+    // The last day is shown, the one after it is stored.
+    const end = data.interval_end && addDays(data.interval_end, -1);
     this.intervalEnd.setValue(end ? formatDate(end, App.config.formatDate) : text('repeat.end.without'));
   }
 
@@ -383,10 +384,10 @@ export class FormShare extends BookingScreen {
   }
 
   private chooseRepeatEnd(): void {
-    const { interval_end, toDate } = this.booking.data;
+    const { interval_end } = this.booking.data;
     const year = today().getFullYear();
     const picker = DatePicker.create({
-      value: interval_end ?? getTomorrow(toDate as Date),
+      value: interval_end ? addDays(interval_end, -1) : getTomorrow(this.lastDay),
       yearFrom: year,
       yearTo: year + YEARS_AHEAD,
       destroyOnHide: true,
@@ -396,7 +397,7 @@ export class FormShare extends BookingScreen {
     });
     picker.addListener('change', (_picker, day, row) => {
       if (this.isDestroyed) return;
-      this.booking.set('interval_end', row === WITHOUT_END ? undefined : day);
+      this.booking.set('interval_end', row === WITHOUT_END ? undefined : getTomorrow(day));
       this.showRepeat();
       this.updateSaveButton();
       this.checkConflicts();
@@ -404,8 +405,14 @@ export class FormShare extends BookingScreen {
     picker.show();
   }
 
+  /** Of the booking itself. Whole days end at the midnight after it. */
+  private get lastDay(): Date {
+    const end = startOfDay(this.booking.data.toDate as Date);
+    return this.isBooking24h ? addDays(end, -1) : end;
+  }
+
   private checkRepeatEnd(day: Date): boolean {
-    const lastDay = startOfDay(this.booking.data.toDate as Date);
+    const { lastDay } = this;
     if (day > lastDay) return true;
     const written = formatDate(lastDay, App.config.formatDate);
     alert({ ui: 'decline', title: text('repeat.end'), msg: text('item.shares.repeat.end.dateToSmall', [written]) });

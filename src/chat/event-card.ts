@@ -5,11 +5,19 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { InlineInfo } from '../components/inline-info.ts';
 import { App } from '../core/app.ts';
-import { durationInHours, formatDate, getSimpleTime, getWrittenDay, isToday, isTomorrow } from '../core/dates.ts';
+import {
+  addDays,
+  durationInHours,
+  formatDate,
+  getSimpleTime,
+  getWrittenDay,
+  isToday,
+  isTomorrow,
+} from '../core/dates.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
-import type { ChatEvent } from '../model/chat-event.ts';
+import { type ChatEvent, showWholeDays } from '../model/chat-event.ts';
 import type { MemberSum } from '../model/event-figures.ts';
 import type { Item } from '../model/item.ts';
 import { GROUP_EXPENSE, movementKey, sharedHours, TRANSFER, writeLength, writeWhole } from './event-summary.ts';
@@ -88,7 +96,9 @@ export function writeDistance(time: Date): string {
 
 // --------------------------------------------------------------------------------------------------------- bookings
 
-function drawBooking({ status, newObject, oldObject, figures }: EventOf<'booking'>, item: Item, source: EventSource) {
+function drawBooking({ status, figures, ...event }: EventOf<'booking'>, item: Item, source: EventSource) {
+  const show = isByDay(item) ? showWholeDays : (booking: Booking): Booking => booking;
+  const [newObject, oldObject] = [show(event.newObject), event.oldObject && show(event.oldObject)];
   const { isBlocked, info, changeForUser } = newObject;
   const kind = isBlocked && status !== 'finished' ? 'booking.blocked' : 'booking';
   const title = status ? text(`message.item.title.${kind}.${status}`) : '';
@@ -151,7 +161,7 @@ function drawDuration(booking: Booking, former: Booking | undefined, item: Item)
 function drawRepetition(booking: Booking, former?: Booking): Markup {
   const label = ({ interval }: Booking): string => text(`item.costs.form.interval.${interval}.label`);
   const end = ({ intervalEnd }: Booking): string =>
-    intervalEnd ? formatDate(intervalEnd, App.config.formatDate) : text('repeat.end.without');
+    intervalEnd ? formatDate(addDays(intervalEnd, -1), App.config.formatDate) : text('repeat.end.without');
   const row = (key: string, write: (entry: Booking) => string): Markup => {
     const before = former && write(former) !== write(booking) && write(former);
     return markup`<span>${text(key)}</span><span>${write(booking)}${before && markup` <s>${before}</s>`}</span>`;

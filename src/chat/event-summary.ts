@@ -14,7 +14,7 @@ import {
 } from '../core/dates.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
-import type { BookedTime, ChatEvent } from '../model/chat-event.ts';
+import { type BookedTime, type ChatEvent, showWholeDays } from '../model/chat-event.ts';
 import type { Item } from '../model/item.ts';
 
 type EventOf<Kind> = Extract<ChatEvent, { kind: Kind }>;
@@ -46,8 +46,8 @@ export function summarizeEvent(event: ChatEvent, item: Item): MarkupValue {
 }
 
 function summarizeBooking({ status, newObject, oldObject }: EventOf<'booking'>, item: Item): Markup {
-  const { fromDate, toDate, info } = newObject;
   const isByDay = item.isOn('isBooking24h');
+  const { fromDate, toDate, info } = isByDay ? showWholeDays(newObject) : newObject;
   const isNewLength = status === 'added' || (oldObject && sharedHours(oldObject) !== sharedHours(newObject));
   const length = isNewLength && markup`<span class="eventLength">(${writeLength(fromDate, toDate, isByDay)})</span> `;
   const start = isByDay ? writeDay(fromDate) : `${writeDay(fromDate)} ${formatDate(fromDate, App.config.formatTime)}`;

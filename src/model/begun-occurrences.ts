@@ -2,6 +2,7 @@ import { sortBy } from '../base/collection.ts';
 import type { BookedTime } from './booked-hours.ts';
 import { BALANCE_RECORD, type ModelShares } from './booking.ts';
 import { RepeatRule, type Run } from './repeat-rule.ts';
+import { carryOver, clockOf } from './wall-clock.ts';
 
 /** Among bookings that end together a balance record comes first, then blocked time. */
 export const ORDER = [{ property: 'toDate' }, { property: 'bookingType', direction: 'DESC' }] as const;
@@ -86,19 +87,23 @@ export class AllBookings {
   private countPast(parts: readonly number[]): (Run & { record: ModelShares })[] {
     return this.listed.flatMap((record) => {
       if (record.data.isGhost || !hasBegun(record, this.loadTime)) return [];
-      const runs = RepeatRule.of(record.data).countUntil(this.loadTime, parts);
-      return runs.map((run) => ({ ...run, record }));
+      const { dayZone } = record.data;
+      const shown = dayZone ? parts.map((part) => carryOver(part, clockOf(dayZone), clockOf())) : parts;
+      const runs = RepeatRule.of(record.data).countUntil(this.loadTime, shown);
+      return runs.map((run) => ({ ...run, to: record.getRealTime(new Date(run.to)), record }));
     });
   }
 
   private findTimes(): ListedTime[] {
     const times = this.listed.map((record, place) => {
-      const [from, to] = [Number(record.data.fromDate), Number(record.data.toDate)];
+      const [from, to] = [record.data.fromDate, record.data.toDate].map((date) => record.getRealTime(date)) as [
+        number,
+        number,
+      ];
       return { record, place, index: 0, from, to, count: 1, length: to - from };
     });
     const resets = times.filter(({ record }) => record.data.bookingType === BALANCE_RECORD).map(({ to }) => to);
     const past = this.countPast(resets).map((run) => ({ ...run, place: times.length }));
-    if (past.length === 0) return times;
     return [...times, ...past].sort(
       (first, second) => first.to - second.to || second.record.data.bookingType - first.record.data.bookingType,
     );

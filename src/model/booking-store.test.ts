@@ -148,6 +148,32 @@ describe('sums the booked hours', () => {
   });
 });
 
+test('whole days are the same days for everybody, and cost everybody the same', () => {
+  const price = { costsPer: 1, split: [1], splitReceiver: [2], timezone: 'America/New_York' };
+  const data = [
+    booking(1, '', '', { ...price, fromDate: '2024-06-18 04:00 UTC TZ', toDate: '2024-06-20 04:00 UTC TZ' }),
+    // The night in which the clocks of New York change, three weeks before those of Berlin
+    booking(2, '', '', {
+      ...price,
+      interval: DAILY,
+      fromDate: '2024-03-09 05:00 UTC TZ',
+      toDate: '2024-03-10 05:00 UTC TZ',
+      interval_end: '2024-03-13 04:00 UTC TZ',
+    }),
+    booking(3, '', '', { bookingType: RESET, fromDate: '2024-03-11 04:30 UTC TZ', toDate: '2024-03-11 04:30 UTC TZ' }),
+  ];
+  const [shown, real] = [true, false].map((hasWholeDays) => {
+    const store = new ItemStoreBooking();
+    store.hasWholeDays = hasWholeDays;
+    store.updateData(data);
+    return store;
+  }) as [ItemStoreBooking, ItemStoreBooking];
+  expect(written(shown.getBooking(1)!)).toBe('18 00:00 - 20 00:00');
+  expect(shown.checkAvailability(0, at('20 00:00'), at('21 00:00')).blocked).toEqual([]);
+  expect(shown.getBookingsPerPersonAsObject().periods.map(({ object }) => object.totalAllUsers)).toEqual([47, 48]);
+  expect(real.getBookingsPerPersonAsObject().periods.map(({ object }) => object.totalAllUsers)).toEqual([47, 48]);
+});
+
 describe('says what stands in the way of a period', () => {
   const daily = booking(1, '03 08:00', '03 10:00', { interval: DAILY });
 

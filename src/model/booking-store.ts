@@ -15,12 +15,20 @@ export type BookingFilter = (record: ModelShares) => boolean;
  * now, and for the next one; they are as old as the last load.
  */
 export class ItemStoreBooking extends ItemStore<ModelShares> {
+  /** Whole days are booked: each of them is the same day for everybody. */
+  hasWholeDays = false;
   private all = new AllBookings([], 0);
   private lastTimeline?: BookingTimeline;
 
   constructor(config: ItemStoreConfig = {}) {
     super(ModelShares, ORDER, config);
     if (config.data) this.updateData(config.data);
+  }
+
+  override updateData(rows: readonly object[]): void {
+    const records = rows.map((row) => (row instanceof ModelShares ? row : new ModelShares(row)));
+    if (this.hasWholeDays) for (const record of records) record.showWholeDays();
+    super.updateData(records);
   }
 
   protected override complete(records: readonly ModelShares[]): readonly ModelShares[] {

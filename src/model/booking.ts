@@ -16,6 +16,7 @@ import { sameCodes } from './people.ts';
 import { isRepeated, type Occurrence, overlaps, RepeatRule, type Span } from './repeat-rule.ts';
 import { balanceChangeOf } from './split-explanation.ts';
 import { splitUsage, type UsageExplanation } from './usage-split.ts';
+import { carryOver, clockOf } from './wall-clock.ts';
 
 /** Kinds of bookings. */
 export const BOOKED = 0;
@@ -50,6 +51,8 @@ const bookingFields = {
   bookingType: wholeField(),
   /** The zone that it was booked in, such as "Europe/Malta". */
   timezone: textField(),
+  /** The zone of whole days that are shown as the same days here: they begin and end at its midnights. */
+  dayZone: valueField<string | undefined>({ persist: false }),
   info: textField(),
   sorter: textField(),
   /** Who shares hours and cost. */
@@ -107,7 +110,27 @@ export class ModelShares extends DataRecord<BookingData> {
   }
 
   getDurationInHours(): number {
-    return (Number(this.data.toDate) - Number(this.data.fromDate)) / HOUR;
+    const { fromDate, toDate } = this.data;
+    return (this.getRealTime(toDate) - this.getRealTime(fromDate)) / HOUR;
+  }
+
+  /** A day is that day for everybody, wherever he is: from now on its midnights are those of this device. */
+  showWholeDays(): void {
+    const { data } = this;
+    const clock = clockOf(data.timezone);
+    if (data.bookingType === BALANCE_RECORD || data.dayZone || clock.zone === clockOf().zone) return;
+    for (const name of ['fromDate', 'toDate', 'interval_end'] as const) {
+      const date = data[name];
+      if (date) data[name] = new Date(carryOver(date.getTime(), clock, clockOf()));
+    }
+    data.dayZone = data.timezone;
+    data.timezone = '';
+  }
+
+  /** When something that this record shows really is: for sums, which have to be the same for everybody. */
+  getRealTime(date: Date | undefined): number {
+    const { dayZone } = this.data;
+    return dayZone ? carryOver(Number(date), clockOf(), clockOf(dayZone)) : Number(date);
   }
 
   /**

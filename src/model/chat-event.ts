@@ -3,6 +3,7 @@ import { parseDate } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
 import { BALANCE_RECORD, BLOCKED } from './booking.ts';
 import { type EventFigures, noFigures, readFigures, readOlderFigures } from './event-figures.ts';
+import { carryOver, clockOf } from './wall-clock.ts';
 
 /** What has happened to a record; "finished": the use of a booking has ended. */
 export type ChangeStatus = 'added' | 'changed' | 'deleted' | 'finished';
@@ -33,7 +34,10 @@ export interface BookedTime extends EnteredRecord {
   isBlocked: boolean;
   /** 0 once. */
   interval: number;
+  /** The day from which on it doesn't come any more. */
   intervalEnd?: Date;
+  /** The zone that it was booked in. */
+  zone?: string;
   /** Price of an hour. */
   costsPer: number;
 }
@@ -144,11 +148,12 @@ function readCurrent(object: Fields): ChatEvent | undefined {
   }
 }
 
-function toBooking({ c, f, t, i, s, bt, it, ie, cp, ac }: Fields): BookedTime {
+function toBooking({ c, f, t, i, s, bt, it, ie, cp, ac, z }: Fields): BookedTime {
   return {
     code: c as Code,
     interval: Number(it) || 0,
-    intervalEnd: ie ? toDate(`${ie}0000 UTC`, 'YmdHi') : undefined,
+    intervalEnd: ie ? toDate(ie, 'Ymd') : undefined,
+    zone: toText(z),
     costsPer: Number(cp) || 0,
     changeForUser: toPerson(ac),
     fromDate: toDate(`${f} UTC`, 'YmdHi'),
@@ -157,6 +162,14 @@ function toBooking({ c, f, t, i, s, bt, it, ie, cp, ac }: Fields): BookedTime {
     isBlocked: Number(bt) === BLOCKED,
     members: countMembers(s),
   };
+}
+
+/** Whole days as the same days here. */
+export function showWholeDays(booking: BookedTime): BookedTime {
+  if (!booking.zone) return booking;
+  const [there, here] = [clockOf(booking.zone), clockOf()];
+  const show = (date: Date): Date => new Date(carryOver(date.getTime(), there, here));
+  return { ...booking, fromDate: show(booking.fromDate), toDate: show(booking.toDate) };
 }
 
 const TRANSFER = 2;

@@ -88,7 +88,7 @@ export function listAllCosts(item: ItemWithCosts, withoutDefinitions: boolean): 
     // What hidden members do among themselves is nothing to the user.
     if (isAnonymized && sameCode(data.userCode, 0) && !(myKey() in data.splitExplaination.split)) continue;
     // A series was closed once; each of its later times counts from its own end.
-    list.put(fromBooking(booking), data.isGhost ? (data.toDate as Date) : data.closeTime);
+    list.put(fromBooking(booking), data.isGhost ? new Date(booking.getRealTime(data.toDate)) : data.closeTime);
   }
   for (const queued of registered('OfflineItems')?.getOfflineItems(item.itemCode) ?? []) applyQueued(list, queued);
   for (const { object } of list.periods) {

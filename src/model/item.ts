@@ -219,6 +219,7 @@ export class Item extends Observable<ItemEvents> {
     this.updatedObjects.bookings = true;
     this.shares.object = node.object ?? [];
     this.shares.objectDirty = true;
+    this.shares.store.hasWholeDays = this.getConfig('isBooking24h') === 1;
     this.shares.store.updateData(this.shares.object);
     this.shares.bookingsPerUserObject = undefined;
     this.fireBalanceChange();
@@ -278,6 +279,7 @@ export class Item extends Observable<ItemEvents> {
    * the item has no costs that waits, since they may be switched on again.
    */
   finishUpdate(): void {
+    if (this.shares.store.hasWholeDays !== (this.getConfig('isBooking24h') === 1)) this.reloadShares();
     const { bookings, costs, movement } = this.updatedObjects;
     if (!(bookings || costs || movement) || !this.isOn('hasCosts')) return;
     this.costs.store.updateCostExplainPath();
@@ -288,13 +290,17 @@ export class Item extends Observable<ItemEvents> {
   /** Time has passed: what is over counts, and series go on. */
   keepUp(): void {
     if (!this.shares.store.isOutdated()) return;
-    const { objectDirty, object } = this.shares;
     this.suspendEvents(true);
-    this.setShares({ objectDirty: true, object });
-    // Nobody has changed a booking.
-    this.shares.objectDirty = objectDirty;
+    this.reloadShares();
     this.finishUpdate();
     this.resumeEvents();
+  }
+
+  /** Nobody has changed a booking. */
+  private reloadShares(): void {
+    const { objectDirty, object } = this.shares;
+    this.setShares({ objectDirty: true, object });
+    this.shares.objectDirty = objectDirty;
   }
 
   // -------------------------------------------------------------------------------------------- members

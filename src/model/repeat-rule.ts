@@ -36,6 +36,8 @@ export interface Repeated {
   /** From here on no occurrence starts. */
   interval_end?: Date;
   timezone?: string;
+  /** The zone by whose clock it lasts, when that is another one. */
+  dayZone?: string;
 }
 
 export function isRepeated(interval: Code): boolean {
@@ -60,23 +62,26 @@ export class RepeatRule {
     private readonly step: number,
     private readonly until: number,
     private readonly clock: WallClock,
+    /** Tells how long it lasts. */
+    private readonly measure = clock,
   ) {
     this.shown = { from: toMinute(clock.read(first.from)), to: toMinute(clock.read(first.to)) };
   }
 
-  static of({ fromDate, toDate, interval, interval_end, timezone }: Repeated): RepeatRule {
+  static of({ fromDate, toDate, interval, interval_end, timezone, dayZone }: Repeated): RepeatRule {
     return new RepeatRule(
       { from: Number(fromDate), to: Number(toDate) },
       Number(interval) === WEEKLY ? 7 * DAY : DAY,
       interval_end ? interval_end.getTime() : Number.POSITIVE_INFINITY,
       clockOf(timezone),
+      clockOf(dayZone || timezone),
     );
   }
 
-  at(index: number): Occurrence {
+  at(index: number, clock = this.clock): Occurrence {
     if (index === 0) return { index, ...this.first };
-    const from = this.clock.instantOf(this.shown.from + index * this.step);
-    const to = this.clock.instantOf(this.shown.to + index * this.step);
+    const from = clock.instantOf(this.shown.from + index * this.step);
+    const to = clock.instantOf(this.shown.to + index * this.step);
     // The end may be among the hours that a clock change skips for the start.
     return { index, from, to: Math.max(from, to) };
   }
@@ -134,21 +139,22 @@ export class RepeatRule {
 
   /** What the occurrences from one place up to another last: all the same, unless the clock changes meanwhile. */
   private lengthOf(first: number, end: number): number {
+    const { measure, shown } = this;
+    const offsetAt = (time: number): number => measure.read(time) - time;
     const stretch = STRETCH / this.step;
     let length = 0;
     for (let start = first; start < end; start += stretch) {
       const next = Math.min(end, start + stretch);
-      if (this.offsetAt(this.at(start).from - DAY) === this.offsetAt(this.at(next - 1).to + DAY)) {
-        length += (next - start) * (this.shown.to - this.shown.from);
+      if (offsetAt(this.at(start, measure).from - DAY) === offsetAt(this.at(next - 1, measure).to + DAY)) {
+        length += (next - start) * (shown.to - shown.from);
         continue;
       }
-      for (let index = start; index < next; index++) length += this.at(index).to - this.at(index).from;
+      for (let index = start; index < next; index++) {
+        const { from, to } = this.at(index, measure);
+        length += to - from;
+      }
     }
     return length;
-  }
-
-  private offsetAt(time: number): number {
-    return this.clock.read(time) - time;
   }
 
   touches(span: Span): boolean {

@@ -33,6 +33,11 @@ export class WallClock {
   }
 }
 
+/** The time at which one clock shows what another one shows at a given time. */
+export function carryOver(time: number, from: WallClock, to: WallClock): number {
+  return from === to || !Number.isFinite(time) ? time : to.instantOf(from.read(time));
+}
+
 /** Shows what it is given: for comparing what other clocks show. */
 export const plainClock = new WallClock(() => 0, 'UTC');
 

@@ -109,7 +109,7 @@ export class RandomItems {
   }
 
   make(users = this.makeMembers()): PlainItem {
-    return {
+    return bookDaysHere({
       users,
       bookings: this.list(25, () => this.makeBooking()),
       movements: this.list(15, () => this.makeMovement()),
@@ -117,7 +117,7 @@ export class RandomItems {
       settings: this.makeSettings(),
       admin: this.pick(0, 1),
       isMember: this.random() < 0.9,
-    };
+    });
   }
 
   /** Some of its lists are others now, and a member may have left. */
@@ -130,14 +130,14 @@ export class RandomItems {
     const { bookings, movements, costs } = this.make(users);
     // Whoever may see the others' names suddenly, or no longer, gets every list anew.
     const settings = { ...this.makeSettings(), isAnonymized: item.settings.isAnonymized! };
-    return {
+    return bookDaysHere({
       ...item,
       users,
       bookings: this.pick(item.bookings, bookings),
       movements: this.pick(item.movements, movements),
       costs: this.pick(item.costs, costs),
       settings: this.pick(item.settings, settings),
-    };
+    });
   }
 
   private makeMembers(): PlainMember[] {
@@ -257,6 +257,12 @@ export function toEntry(itemCode: number, item: PlainItem, former?: PlainItem): 
     notes: { objectDirty: false },
     location: { objectDirty: false, objectMovement: list('movements', { object: item.movements.map(toMovement) }) },
   } as unknown as ItemEntry;
+}
+
+/** Whole days that are booked elsewhere are shown at other times than they are. */
+function bookDaysHere(item: PlainItem): PlainItem {
+  if (!item.settings.isBooking24h) return item;
+  return { ...item, bookings: item.bookings.map((booking) => ({ ...booking, zone: '' })) };
 }
 
 export function isUser({ users }: PlainItem, userCode: number): boolean {
