@@ -7,6 +7,8 @@ export type Value = string | number | null;
 export class Database {
   private readonly file: BetterSqlite.Database;
   private readonly statements = new Map<string, BetterSqlite.Statement>();
+  /** What was worked out from an item's records: it holds until they change, and never outlasts a change that is undone. */
+  readonly results = new Map<number, unknown>();
   /** The tick of the change that is being made. */
   private tick?: number;
 
@@ -57,7 +59,12 @@ export class Database {
 
   /** Writes what is the service's own business: all of it or nothing, without telling any client. */
   transaction<Result>(write: () => Result): Result {
-    return this.file.transaction(write).immediate();
+    try {
+      return this.file.transaction(write).immediate();
+    } catch (error) {
+      this.results.clear();
+      throw error;
+    }
   }
 
   /** The tick of the last change: what a client knows when it has everything. */

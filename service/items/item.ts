@@ -112,9 +112,13 @@ export function ownItem(db: Database, itemCode: number | undefined, user: User):
   return membership;
 }
 
+/** The lists that balances, hours and distances are worked out from. */
+const SUMMED_UP: readonly (ItemList | undefined)[] = ['shares', 'costs', 'movement'];
+
 /** Lets the members' clients hear of a change: in one of the item's lists, or else in the item itself. */
 export function noteChange(db: Database, itemCode: number, rev: number, list?: ItemList): void {
   db.run(`UPDATE items SET ${list ? `${list}Rev` : 'rev'} = ? WHERE itemCode = ?`, rev, itemCode);
+  if (SUMMED_UP.includes(list)) db.results.delete(itemCode);
   tellMembers(db, itemCode, rev);
 }
 

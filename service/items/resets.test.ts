@@ -1,8 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { App } from '../../src/core/app.ts';
 import { Item } from '../../src/model/item.ts';
+import { getUser } from '../accounts.ts';
+import { Refused } from '../calls.ts';
 import { startService, TestUser } from '../testing/client.ts';
 import { booking, cost, hoursFromNow, itemForm, shareItem } from '../testing/items.ts';
+import { memberItem } from './item.ts';
+import { addMovement } from './movements.ts';
 import { Settlement } from './settlement.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -142,4 +146,28 @@ test('where members are hidden from each other, everybody hears of a reset and k
   await change(clara, 'calendarData', booking('insert', itemCode, shared));
   at(4);
   expect(await read()).toEqual([-5, -1]);
+});
+
+test('a message tells what a change means, whatever time and refused changes have done since the one before', async () => {
+  const { db, ben, itemCode, book, drive } = await gather({ isBookingAutoClose: 0 });
+  const readCard = () => {
+    const { object } = db.get<{ object: string }>('SELECT object FROM messages ORDER BY chatCode DESC LIMIT 1')!;
+    return JSON.parse(object);
+  };
+  await book(past);
+  expect(() => {
+    db.change(() => {
+      addMovement(db, memberItem(db, itemCode, getUser(db, ben.userCode)!), {
+        distance: 100,
+        info: '',
+        split: undefined,
+      });
+      throw new Refused();
+    });
+  }).toThrow(Refused);
+  await drive(10);
+  expect(readCard().bc[ben.userCode]).toEqual({ b: -5, d: -5 });
+  at(30);
+  await book({ fromDate: hoursFromNow(40), toDate: hoursFromNow(41) });
+  expect(readCard().dc, 'hours that were over before').toBeUndefined();
 });

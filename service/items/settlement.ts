@@ -10,8 +10,7 @@ import type { LoggedMovement } from '../../src/model/logged-movement.ts';
 import { ItemStoreMovement } from '../../src/model/movement-store.ts';
 import type { Database } from '../database.ts';
 import type { MemberRow } from './item.ts';
-import { listBookings, listCosts, listMovements } from './lists.ts';
-import { everybody } from './viewer.ts';
+import type { BookingRow } from './lists.ts';
 
 /** An item's records and what follows from them, worked out as every client does it. */
 export class Settlement {
@@ -29,9 +28,9 @@ export class Settlement {
         new ItemUser(userCode, '', flags.invitation_accepted === 1, flags.request_accepted === 1),
     );
     this.costs = { store: new ItemStoreCost({ itemObject: this }) };
-    this.movements.updateData(listMovements(db, itemCode, everybody));
-    this.shares.updateData(listBookings(db, itemCode, everybody));
-    this.costs.store.updateData(listCosts(db, itemCode, everybody));
+    this.movements.updateData(readMovements(db, itemCode));
+    this.shares.updateData(readBookings(db, itemCode));
+    this.costs.store.updateData(readCosts(db, itemCode));
     this.costs.store.updateCostExplainPath();
   }
 
@@ -41,6 +40,11 @@ export class Settlement {
 
   getUserCodes(): Code[] {
     return this.users.map(({ userCode }) => userCode as Code);
+  }
+
+  /** When time alone changes the sums. */
+  get nextChange(): number {
+    return this.shares.nextChange;
   }
 
   getAllBookings() {
@@ -75,6 +79,47 @@ export class Settlement {
   }
 }
 
+/**
+ * What counts of the records, as the clients' model takes it: in the order of the lists that members get, with times as
+ * they are. There may be many years of them, and each column costs time.
+ */
+
+function readMovements(db: Database, itemCode: number): object[] {
+  const sql = `SELECT movementType, userCode, split, splitReceiver, distance, costsPer, createTime FROM movements
+    WHERE itemCode = ? AND tracking = 0 ORDER BY movementCode`;
+  const rows = db.all<ModelRow>(sql, itemCode);
+  for (const row of rows) readCodes(row, 'split', 'splitReceiver');
+  return rows;
+}
+
+function readBookings(db: Database, itemCode: number): object[] {
+  const sql = `SELECT bookingType, userCode, fromDate, toDate, interval, interval_end, timezone, split, splitReceiver,
+    costsPer, closeTime, createTime FROM bookings WHERE itemCode = ? ORDER BY shareCode`;
+  const rows = db.all<ModelRow & Pick<BookingRow, 'fromDate' | 'toDate' | 'interval_end'>>(sql, itemCode);
+  for (const row of rows) {
+    readCodes(row, 'split', 'splitReceiver');
+    // Clients get them to the minute.
+    row.fromDate -= row.fromDate % 60;
+    row.toDate -= row.toDate % 60;
+    if (row.interval_end) row.interval_end -= row.interval_end % 60;
+  }
+  return rows;
+}
+
+function readCosts(db: Database, itemCode: number): object[] {
+  const sql = `SELECT costType, userCode, split, value, valuta, savings, movements, bookings, modifyTime FROM costs
+    WHERE itemCode = ? ORDER BY rev, costsCode`;
+  const rows = db.all<ModelRow>(sql, itemCode);
+  for (const row of rows) readCodes(row, 'split');
+  return rows;
+}
+
+type ModelRow = { split: unknown; splitReceiver?: unknown };
+
+function readCodes(row: ModelRow, ...names: (keyof ModelRow)[]): void {
+  for (const name of names) row[name] = JSON.parse(row[name] as string);
+}
+
 /** Whose sum has changed: what it is now, and by how much. */
 export type SumChange = Record<string, { total: number; change: number }>;
 
@@ -89,12 +134,17 @@ export interface SumChanges {
   distance: SumChange;
 }
 
-/** Compares the members' sums before and after a change: call it before, and what it answers afterwards. */
+/**
+ * Compares the members' sums before and after a change: call it before, and what it answers afterwards. The sums after
+ * one change are those before the next.
+ */
 export function watchSums(db: Database, itemCode: number): () => SumChanges {
-  const before = sumsOf(new Settlement(db, itemCode));
+  const known = db.results.get(itemCode) as KnownSums | undefined;
+  const before = known && known.until > Date.now() ? known.sums : sumsOf(new Settlement(db, itemCode));
   return () => {
     const settlement = new Settlement(db, itemCode);
     const after = sumsOf(settlement);
+    db.results.set(itemCode, { sums: after, until: settlement.nextChange } satisfies KnownSums);
     return {
       settlement,
       balance: compareSums(before.balance, after.balance),
@@ -105,8 +155,14 @@ export function watchSums(db: Database, itemCode: number): () => SumChanges {
 }
 
 type Sums = Map<string, number>;
+type ItemSums = Record<'balance' | 'hours' | 'distance', Sums>;
 
-function sumsOf(settlement: Settlement): Record<'balance' | 'hours' | 'distance', Sums> {
+interface KnownSums {
+  sums: ItemSums;
+  until: number;
+}
+
+function sumsOf(settlement: Settlement): ItemSums {
   const { users: balances } = settlement.getCostsPerPersonAsObject().getNewest();
   const { users: hours } = settlement.getBookingsPerPersonAsObject().getNewest();
   const { users: distances } = settlement.getMovementPerPersonAsObject().getNewest();

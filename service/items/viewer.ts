@@ -15,14 +15,6 @@ export interface People {
   concerns(userCodes: readonly number[]): boolean;
 }
 
-/** For the service's own calculations. */
-export const everybody: People = {
-  knows: () => true,
-  nameable: (userCode) => userCode,
-  countable: (userCodes) => [...userCodes],
-  concerns: () => true,
-};
-
 /**
  * The people as one of them sees them. While members are hidden from each other, and for those who haven't joined yet,
  * there are only the administrators and oneself.

@@ -44,9 +44,14 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
     return this.all.records;
   }
 
-  /** Whether time has changed what the store holds and sums up since the last load. */
+  /** When time changes what the store holds and sums up. */
+  get nextChange(): number {
+    return this.all.nextChange;
+  }
+
+  /** Whether it has done so since the last load. */
   isOutdated(): boolean {
-    return this.all.nextChange <= now();
+    return this.nextChange <= now();
   }
 
   private get timeline(): BookingTimeline {
