@@ -1,11 +1,10 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import './create-profile.ts';
+import { beforeEach, describe, expect, test } from 'vitest';
 import './profile-controller.ts';
 import { until } from '../base/testing/until.ts';
 import { App, type AppStatus, type UserConfiguration } from '../core/app.ts';
 import { ImageClass } from '../model/image.ts';
-import type { CreateProfile } from './create-profile.ts';
-import { client, endClient, open, press, startClient, type } from './testing/client.ts';
+import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
+import { CreateProfile } from './create-profile.ts';
 
 let screen: CreateProfile;
 const user = { userCode: 7, name: 'Mia', picture: 'mia.jpg', email: 'mia@example.org', demo: 0 };
@@ -14,13 +13,14 @@ const photo = ImageClass.from({
   source: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=',
 });
 
-beforeEach(startClient);
-afterEach(endClient);
+beforeEach(() => {
+  client.answers = {};
+});
 
 /** A new user has neither name nor picture. */
 function start(appStatus: AppStatus, userObject: UserConfiguration): void {
   Object.assign(App.config, { appStatus, userConfig: { ...userObject }, hasConnection: true });
-  screen = open('panelCreateProfile', appStatus === 2 ? { userObject } : {});
+  screen = showScreen(CreateProfile, appStatus === 2 ? { userObject } : {});
 }
 const startNew = (): void => start(11, { ...user, name: '', picture: null });
 const startEditing = (): void => start(2, user);
@@ -52,22 +52,22 @@ describe('a new user', () => {
     startNew();
     type('name', ' ');
     press('Next');
-    await until(() => expect(client.messages).toEqual(['Name missing']));
+    await until(() => expect(client.messages).toMatchObject([{ title: 'Name missing' }]));
     expect([client.requests, client.shown]).toEqual([[], []]);
   });
 
   test.each([
     ['', ['userData insert', 'userData addPicture', 'userData setDisplayPicture', 'treeData'], []],
-    ['addPicture', ['userData insert', 'userData addPicture', 'treeData'], ['Sorry']],
+    ['addPicture', ['userData insert', 'userData addPicture', 'treeData'], [{ title: 'Sorry' }]],
   ])('reaches the home list whatever becomes of the picture (%s)', async (failing, requests, messages) => {
     startNew();
-    client.answers[failing] = { success: false };
+    client.answers = { [failing]: { success: false } };
     choosePicture();
     type('name', 'Nora');
     press('Next');
     await until(() => expect(client.shown).toMatchObject([{ view: 'panelItems', viewConfig: { newUser: true } }]));
     expect(sent()).toEqual(requests);
-    expect(client.messages).toEqual(messages);
+    expect(client.messages).toMatchObject(messages);
     expect([App.config.appStatus, App.config.userConfig?.name]).toEqual([2, 'Nora']);
   });
 
@@ -98,7 +98,7 @@ describe('who edits the profile', () => {
     ['addPicture', { name: false, picture: true }],
   ])('can try again what has failed (%s)', async (failing, unsaved) => {
     startEditing();
-    client.answers[failing] = { success: false };
+    client.answers = { [failing]: { success: false } };
     choosePicture();
     type('name', 'Mia M');
     press('Save');

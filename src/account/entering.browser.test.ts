@@ -1,26 +1,23 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import './confirmation.ts';
-import './log-in-screen.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { BrowserDevice } from '../core/device/browser-device.ts';
 import { useDevice } from '../core/device/device.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { FakeDevice } from '../core/testing/fake-device.ts';
-import type { ViewConfirmation } from './confirmation.ts';
-import type { ViewWelcomeWeb } from './log-in-screen.ts';
-import { client, endClient, open, press, startClient, type } from './testing/client.ts';
+import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
+import { ViewConfirmation } from './confirmation.ts';
+import { ViewWelcomeWeb } from './log-in-screen.ts';
 
 const ACCOUNTS = 'vexa.com.app.ac';
 const email = 'mia@example.org';
 const remembered = { uid: email, aid: 'token', authBy: 2 };
 
 beforeEach(() => {
-  startClient();
+  client.answers = {};
   Object.assign(App.config, { appStatus: 0, aid: undefined, uid: undefined });
 });
 afterEach(() => {
-  endClient();
   useDevice(new BrowserDevice());
   vi.useRealTimers();
 });
@@ -35,8 +32,8 @@ describe('the log-in form', () => {
     ['unknown to the service', [remembered], { users: [] }, false],
   ])('stands alone when the remembered accounts are %s', async (_, ac, answer, isRemoved) => {
     StoreLocalStorage.setItem(ACCOUNTS, ac);
-    client.answers.getUsers = answer;
-    const screen = open<ViewWelcomeWeb>('panelWelcomeWeb', { mode: 'signIn', ac });
+    client.answers = { getUsers: answer };
+    const screen = showScreen(ViewWelcomeWeb, { mode: 'signIn', ac });
     await until(() => expect(seenFields(screen)).toEqual(['email', 'password']));
     expect(screen.el.querySelector('.ux-text-spacer')).toBeNull();
     expect(StoreLocalStorage.getItem(ACCOUNTS) === undefined).toBe(isRemoved);
@@ -47,28 +44,27 @@ describe('the log-in form', () => {
     [12, 12_000],
   ])('tells of a failure after a pause (%s s)', async (timeout, pause) => {
     vi.useFakeTimers();
-    client.answers.weblogin = { success: false, timeout };
-    open('panelWelcomeWeb', { mode: 'signIn' });
+    client.answers = { weblogin: { success: false, timeout } };
+    showScreen(ViewWelcomeWeb, { mode: 'signIn' });
     type('email', email);
     type('password', 'abc');
     press('Log in');
     await vi.advanceTimersByTimeAsync(pause);
     expect(client.messages).toEqual([]);
     await vi.advanceTimersByTimeAsync(100);
-    expect(client.messages).toEqual(["That didn't work"]);
+    expect(client.messages).toMatchObject([{ title: "That didn't work" }]);
     expect(client.requests).toMatchObject([{ action: 'weblogin', email, pw: 'abc', enc: false }]);
   });
 
   test('a phone logs in to a remembered account without a password, a browser asks for it', async () => {
     const viewConfig = () => ({ mode: 'signIn', ac: [remembered], acUsers: [{ email, name: 'Mia', aid: 'token' }] });
-    open('panelWelcomeWeb', viewConfig());
+    showScreen(ViewWelcomeWeb, viewConfig());
     press('Mia');
     await until(() => expect(client.shown).toMatchObject([{ view: 'panelAcLogin', viewConfig: { email } }]));
-    endClient();
 
     useDevice(new FakeDevice());
-    client.answers.weblogin = { aid: 'token' };
-    open('panelWelcomeWeb', viewConfig());
+    client.answers = { weblogin: { aid: 'token' } };
+    showScreen(ViewWelcomeWeb, viewConfig());
     press('Mia');
     await until(() => expect(client.startApp).toHaveBeenCalledOnce());
     expect(client.requests).toMatchObject([
@@ -78,7 +74,7 @@ describe('the log-in form', () => {
   });
 
   test('a sign-up is kept for a restart without anything secret', async () => {
-    open('panelWelcomeWeb', { mode: 'signOn', confirmationCode: '123' });
+    showScreen(ViewWelcomeWeb, { mode: 'signOn', confirmationCode: '123' });
     type('email', email);
     type('password', 'secret');
     type('passwordRepeat', 'secret');
@@ -96,12 +92,12 @@ describe('the log-in form', () => {
 describe('the confirmation', () => {
   const form = { mode: 'signOn', email, rememberPassword: false };
   const confirm = (viewConfig: object, code: string): void => {
-    const screen = open<ViewConfirmation>('panelConfirmation', viewConfig);
+    const screen = showScreen(ViewConfirmation, viewConfig);
     screen.onConfirmationInput(code);
   };
 
   test('takes the password again after a restart', async () => {
-    open('panelConfirmation', form);
+    showScreen(ViewConfirmation, form);
     type('password', 'secret');
     type('code', '007');
     press('Confirm');
@@ -114,9 +110,9 @@ describe('the confirmation', () => {
     ["a logged-in user's new password", 2, true, 2],
   ] as const)('ends %s when the code is no longer valid', async (_, appStatus, inAppChange, expected) => {
     App.config.appStatus = appStatus;
-    client.answers.confirm = { success: false, status: 'invalid', count: 3 };
+    client.answers = { confirm: { success: false, status: 'invalid', count: 3 } };
     confirm({ ...form, password: 'secret', inAppChange }, '123');
-    await until(() => expect(client.messages).toEqual(['Code no longer valid']));
+    await until(() => expect(client.messages).toMatchObject([{ title: 'Code no longer valid' }]));
     expect([client.goBack.mock.calls.length, App.config.appStatus]).toEqual([1, expected]);
   });
 
@@ -131,7 +127,6 @@ describe('the confirmation', () => {
       confirm({ ...form, password: 'secret', rememberPassword }, '123');
       await until(() => expect(client.startApp).toHaveBeenCalledOnce());
       isRemembered.push(App.config.autoLogin);
-      endClient();
     }
     expect(isRemembered).toEqual(expected);
   });

@@ -1,6 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import './profile-controller.ts';
-import './settings.ts';
 import { Component } from '../base/component.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
@@ -9,15 +8,15 @@ import { AppCodes } from '../core/codes.ts';
 import { AppRes } from '../core/texts.ts';
 import type { Picker } from '../toolkit/picker.ts';
 import { SelectField } from '../toolkit/select-field.ts';
-import type { ViewProfile } from './settings.ts';
-import { client, endClient, open, startClient } from './testing/client.ts';
+import { client, showScreen } from '../toolkit/testing/screen.ts';
+import { ViewProfile } from './settings.ts';
 
 const showNotice = vi.fn();
 let screen: ViewProfile;
 let user: UserConfiguration;
 
 beforeEach(() => {
-  startClient();
+  client.answers = {};
   showNotice.mockClear();
   registerFake('menuToolbar', { create: () => Component.create() });
   AppCodes.setLanguageCodes([1, 2]);
@@ -31,9 +30,8 @@ beforeEach(() => {
     formatTime: 'h:mm a',
   };
   Object.assign(App.config, { appStatus: 2, userConfig: user, formatDateAuto: 'd.M.yy', formatTimeAuto: 'HH:mm' });
-  screen = open('panelProfile');
+  screen = showScreen(ViewProfile);
 });
-afterEach(endClient);
 
 const field = (label: string): SelectField =>
   [...screen.descendants()].find((item) => item instanceof SelectField && item.label === label) as SelectField;
@@ -67,8 +65,8 @@ test('whoever switches notices on sees one', () => {
 });
 
 test('a language that does not come leaves everything as it was', async () => {
-  client.answers.changeLang = { success: false };
+  client.answers = { changeLang: { success: false } };
   choose('Language', 2);
-  await until(() => expect(client.messages).toEqual(['Sorry']));
+  await until(() => expect(client.messages).toMatchObject([{ title: 'Sorry' }]));
   expect([field('Language').getValue(), AppRes.langCode]).toEqual([1, 1]);
 });

@@ -3,6 +3,7 @@ import { holdClock } from '../base/clock.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { formatDate } from '../core/dates.ts';
 import { Item } from '../model/item.ts';
+import { setRecords } from '../model/testing/records.ts';
 import { CalendarStore } from './calendar-store.ts';
 import { isFreeTime } from './free-time.ts';
 
@@ -27,7 +28,7 @@ function booking(from: string, to: string, data: object = {}): object {
 function show(...bookings: object[]): void {
   const item = new Item({ itemCode: 5 });
   registerFake('TreeStore', { getItem: () => item, getUser: () => undefined });
-  item.setShares({ object: bookings, objectDirty: true } as never);
+  setRecords(item, { bookings });
   store = new CalendarStore();
   store.initStore(5);
 }

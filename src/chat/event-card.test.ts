@@ -27,7 +27,7 @@ beforeEach(() => {
   AppCodes.setCurrencyCodes({ currencies: [{ code: 43, symbol: '€', exchange: 1 }] });
   car.setConfig('valueCurrency', 43, true);
   const getUser = (code: unknown) => people.has(Number(code)) && { name: people.get(Number(code)) };
-  registerFake('TreeStore', { getUser: getUser as never, getItem: () => car });
+  registerFake('TreeStore', { getUser, getItem: () => car });
 });
 afterEach(() => {
   vi.unstubAllEnvs();

@@ -33,12 +33,12 @@ beforeEach(() => {
   App.config.appStatus = 2;
   App.config.userConfig = { inAppNotification: 1, inAppNotificationSound: 0 } as never;
   registerFake('controllerViews', {
-    getActiveParams: () => openScreen as never,
+    getActiveParams: () => openScreen,
     showView: ({ view, config }) => void opened.push([view, (config as never as { viewConfig: object }).viewConfig]),
   });
   registerFake('StoreViewHistory', { clearHistory: () => void opened.push('home'), add: vi.fn() });
   registerFake('TreeStore', {
-    getItem: (itemCode) => (Number(itemCode) === CAR ? ({ itemCode } as never) : undefined),
+    getItem: (itemCode) => (Number(itemCode) === CAR ? { itemCode } : undefined),
   });
   registerFake('screenServices', { ask });
 });

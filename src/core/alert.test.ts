@@ -6,7 +6,7 @@ import { AppRes } from './texts.ts';
 
 test('a question has a yes and a no, also before the texts are there, and no target unless it is given one', () => {
   const showMessages = vi.fn();
-  registerFake('controllerInstructions', { showMessages } as never);
+  registerFake('controllerInstructions', { showMessages });
   const answers: string[] = [];
   const ask = (textYes?: string): MessageButton[] => {
     alert({ title: 'Delete', msg: 'Really?', returnFunction: { fn: (answer) => answers.push(answer), textYes } });

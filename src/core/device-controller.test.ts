@@ -32,7 +32,7 @@ test('reports a phone that is turned, and forgets how it was held when nobody lo
 
 test('a picture comes to the caller, none leaves only the wait mask gone', async () => {
   const waits: string[] = [];
-  registerFake('controllerApp', { showWait: () => waits.push('show'), hideWait: () => waits.push('hide') } as never);
+  registerFake('controllerApp', { showWait: () => waits.push('show'), hideWait: () => waits.push('hide') });
   const callback = vi.fn();
   const getPhoto = (): Promise<void> =>
     dispatch({ controller: 'controllerDevice', action: 'getPhoto', source: 'camera', callback });

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { answerRequest, type ServerRequest } from '../base/testing/requests.ts';
 import { App } from './app.ts';
 import { useDevice } from './device/device.ts';
 import { initLifeCycle, onPause, onResume } from './life-cycle.ts';
 import { UniversalLinks } from './links.ts';
 import { fireMinutesTicker } from './minutes-ticker.ts';
-import type { ServerRequest } from './test-request.ts';
 import { FakeDevice } from './testing/fake-device.ts';
 import { MemoryStorage } from './testing/memory-storage.ts';
 
@@ -34,9 +34,9 @@ beforeEach(() => {
   initLifeCycle();
   synchronized = [];
   events.length = 0;
-  registerFake('controllerApp', controllerApp as never);
+  registerFake('controllerApp', controllerApp);
   registerFake('controllerInstructions', controllerInstructions);
-  registerFake('TreeStore', tree as never);
+  registerFake('TreeStore', tree);
   Object.assign(App.config, {
     appStatus: 2,
     firstScreenChosen: true,
@@ -52,9 +52,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const answerSync = (answer: { success: boolean; code?: number }): void => {
-  synchronized.at(-1)?.callbackFunction?.(answer);
-};
+const answerSync = (reply: Parameters<typeof answerRequest>[1]): void => answerRequest(synchronized.at(-1), reply);
 
 describe('the connection', () => {
   test('a short loss tells the screens, not the user', () => {

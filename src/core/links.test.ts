@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { answerRequest, type ServerRequest } from '../base/testing/requests.ts';
 import { App } from './app.ts';
 import { setAppStatus } from './app-status.ts';
 import { BrowserDevice } from './device/browser-device.ts';
 import { useDevice } from './device/device.ts';
 import { UniversalLinks } from './links.ts';
 import { memoryLog } from './log.ts';
-import type { ServerRequest } from './test-request.ts';
 import { FakeDevice } from './testing/fake-device.ts';
 import { MemoryStorage } from './testing/memory-storage.ts';
 
@@ -22,15 +22,15 @@ beforeEach(() => {
   vi.stubGlobal('history', {
     pushState: (_state: unknown, _title: string, url: string) => openPage(url),
   });
-  registerFake('controllerViews', { showView } as never);
+  registerFake('controllerViews', { showView });
   registerFake('controllerInstructions', instructions);
-  registerFake('viewport', { onItemtap: vi.fn() } as never);
-  registerFake('StoreViewHistory', { add: addHistory } as never);
+  registerFake('viewport', { onItemtap: vi.fn() });
+  registerFake('StoreViewHistory', { add: addHistory });
   registerFake('TreeStore', {
     itemList: items,
     synchronize,
     getItem: (code: string, field: 'itemCodePublic') => items.find((item) => item[field] === code),
-  } as never);
+  });
   useDevice(new BrowserDevice());
   App.config.pausing = false;
   setAppStatus(0);
@@ -70,7 +70,7 @@ describe('a link in the address of the page', () => {
     expect(location.href).toBe(PAGE);
 
     expect(instructions.showMessages).toHaveBeenCalledOnce();
-    request?.callbackFunction?.({ success: true });
+    answerRequest(request);
     expect(instructions.hideMessage.mock.lastCall?.[0]).toMatchObject({ id: 'itemInvitation' });
     expect(instructions.showMessages).toHaveBeenCalledTimes(2);
   });

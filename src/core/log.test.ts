@@ -3,6 +3,7 @@ import { holdClock } from '../base/clock.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from './app.ts';
 import './error-report.ts';
+import { answerRequest, type ServerRequest } from '../base/testing/requests.ts';
 import { getLocalConfig, setLocalConfig } from './local-config.ts';
 import {
   getExecutionTime,
@@ -15,18 +16,17 @@ import {
   readLogOptionsFrom,
 } from './log.ts';
 import { maskSecrets } from './secrets.ts';
-import type { ServerRequest } from './test-request.ts';
 import { MemoryStorage } from './testing/memory-storage.ts';
 
 let requests: ServerRequest[] = [];
-const answer = (success: boolean): void => requests.at(-1)?.callbackFunction?.({ success });
+const answer = (success: boolean): void => answerRequest(requests.at(-1), { success });
 const messages = (): string[] => memoryLog.records.map(({ data }) => data.message);
 const printed = vi.spyOn(console, 'log').mockImplementation(() => {});
 
 beforeEach(() => {
   vi.stubGlobal('localStorage', new MemoryStorage());
   requests = [];
-  registerFake('controllerApp', { send: (request: ServerRequest) => requests.push(request) } as never);
+  registerFake('controllerApp', { send: (request: ServerRequest) => requests.push(request) });
   setLocalConfig('vexa', {});
   App.config.lastError = undefined;
   memoryLog.clearStore();

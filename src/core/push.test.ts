@@ -8,7 +8,7 @@ import { FakeDevice } from './testing/fake-device.ts';
 
 test('a phone registers with the service, and a notice that is seen leaves no number on the icon', () => {
   const send = vi.fn();
-  registerFake('controllerApp', { send } as never);
+  registerFake('controllerApp', { send });
   useDevice(new BrowserDevice());
   NotificationPlugin.initDeviceNotification();
   NotificationPlugin.clearBadges();

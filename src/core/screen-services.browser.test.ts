@@ -12,7 +12,7 @@ describe('a question before input is lost', () => {
     const shown: InstructionMessage[] = [];
     registerFake('controllerInstructions', {
       showMessages: ({ messages }: { messages: InstructionMessage[] }) => shown.push(...messages),
-    } as never);
+    });
     const answer = vi.fn();
     lookup('screenServices').ask('title', 'text', answer);
     shown[0]?.onCreateCallback?.(panel);
@@ -37,7 +37,7 @@ describe('a question before input is lost', () => {
 test('a screen is asked before the menu or a notice leads away, for as long as it lives', () => {
   const viewport = new Observable<{ cardSwitchProceed: [] }>();
   const notices = new Observable<{ switchOnInAppTap: [] }>();
-  registerFake('viewport', viewport as never);
+  registerFake('viewport', viewport);
   registerFake('controllerInAppNotification', notices);
   const release = lookup('screenServices').guardLeaving((by) => by === 'notice');
   expect(viewport.fireEvent('cardSwitchProceed')).toBe(false);

@@ -28,7 +28,7 @@ beforeEach(() => {
   App.config.appStatus = 2;
   App.config.activeItemCode = undefined;
   registerFake('TreeStore', { synchronize: receive });
-  registerFake('controllerApp', { send: receive as never, showWait() {}, hideWait() {}, hideProgress() {} });
+  registerFake('controllerApp', { send: receive, showWait() {}, hideWait() {}, hideProgress() {} });
   registerFake('controllerInstructions', { showMessages });
   showMessages.mockClear();
   setLoading.mockClear();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setRecords } from '../model/testing/records.ts';
 import '../core/screen-services.ts';
 import '../net/tree.ts';
 import '../shell/instruction-queue.ts';
@@ -46,7 +47,7 @@ function makeItem(settings: Record<string, unknown>, [from, to] = [-2, 1]): Item
   for (const [name, value] of Object.entries(all)) item.setConfig(name, value, true);
   const times = { fromDate: utc(Date.now() + from * HOUR), toDate: utc(Date.now() + to * HOUR) };
   const booking = { shareCode: 5, userCode: ME, bookingType: 0, interval: 0, closeTime: null, ...times };
-  item.setShares({ objectDirty: true, object: [booking as never] });
+  setRecords(item, { bookings: [booking] });
   return item;
 }
 

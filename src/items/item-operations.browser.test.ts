@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setRecords } from '../model/testing/records.ts';
 import '../core/screen-services.ts';
 import '../net/tree.ts';
 import '../shell/instruction-queue.ts';
@@ -31,14 +32,7 @@ afterEach(async () => {
 
 function makeItem(itemCode = 10, userCode = ME): Item {
   const item = new Item({ itemCode, userCode, name: 'Van <1>', request_accepted: true });
-  for (const code of [ME, ANNA]) {
-    item.setUser({
-      userCode: code,
-      name: `<b>${code}</b>`,
-      invitation_accepted: true,
-      request_accepted: true,
-    } as never);
-  }
+  setRecords(item, { members: [ME, ANNA].map((code) => ({ userCode: code, name: `<b>${code}</b>` })) });
   for (const setting of ['hasCosts', 'hasBookings', 'hasMovement']) item.setConfig(setting, 1, true);
   return item;
 }
@@ -54,8 +48,7 @@ function addRecords(item: Item): void {
     modifyTime: 100,
   };
   const booking = { shareCode: 1, userCode: ME, fromDate: 0, toDate: 5400, bookingType: 0 };
-  item.setCosts({ objectDirty: true, objectCosts: [cost as never] });
-  item.setShares({ objectDirty: true, object: [booking as never] });
+  setRecords(item, { costs: [cost], bookings: [booking] });
   item.finishUpdate();
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setRecords } from '../model/testing/records.ts';
 import '../core/screen-services.ts';
 import '../net/tree.ts';
 import { lookup } from '../base/registry.ts';
@@ -19,7 +20,7 @@ beforeEach(() => {
   registerFake('viewport', {
     addListener: () => () => {},
     getViewportSize: () => ({ width: 390, height: 844 }),
-  } as never);
+  });
   registerFake('controllerApp', { send, showWait() {}, hideWait() {} });
   registerFake('controllerInstructions', { showMessages() {} });
   item = new Item({ itemCode: 10, name: 'Van', request_accepted: true });
@@ -62,7 +63,7 @@ test('the state of the item changes in the second in which a booking begins', ()
   item.invitation_accepted = true;
   const times = { fromDate: '2026-06-11 10:02 UTC', toDate: '2026-06-11 11:00 UTC' };
   const booking = { shareCode: 5, userCode: 2, bookingType: 0, interval: 0, closeTime: null, ...times };
-  item.setShares({ objectDirty: true, object: [booking as never] });
+  setRecords(item, { bookings: [booking] });
   lookup('TreeStore').fireEvent('AppStoreItemSharesChanged', [item]);
   const isFree = (): boolean => !find('.itemStatus')?.classList.contains('unavailable');
   vi.advanceTimersByTime(89_000);

@@ -4,6 +4,7 @@ import { registerViewLoader } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { Item, type ItemData } from '../model/item.ts';
 import { ItemUser } from '../model/item-user.ts';
+import { setRecords } from '../model/testing/records.ts';
 import { getPanelContent } from './panel-content.ts';
 
 const ME = 1;
@@ -52,7 +53,7 @@ test('only a finished booking of the user himself can be ended from the panel', 
     const item = createItem({ ...member, admin: 1 }, BY_HAND);
     const times = { fromDate: '2020-01-01 10:00:00 UTC', toDate: '2020-01-01 12:00:00 UTC' };
     const booking = { shareCode: 5, userCode, bookingType: 0, interval: 0, closeTime: null, ...times };
-    item.setShares({ objectDirty: true, object: [booking as never] });
+    setRecords(item, { bookings: [booking] });
     return item;
   };
   expect(getPanelContent(book(ME)).parts).toContain('endBooking');

@@ -6,6 +6,7 @@ import { MandantConfig } from '../core/tenant.ts';
 import { FakeDevice } from '../core/testing/fake-device.ts';
 import { Item, type ItemData } from '../model/item.ts';
 import { utc } from '../model/testing/item.ts';
+import { setRecords } from '../model/testing/records.ts';
 import { getSwipeOtions } from './swipe-options.ts';
 
 const ME = 1;
@@ -37,7 +38,7 @@ function createItem(data: ItemData, settings: Record<string, number>, { booking,
     const { from, to, ...rest } = booking;
     const times = { fromDate: utc(Date.now() + from * HOUR), toDate: utc(Date.now() + to * HOUR) };
     const row = { shareCode: 5, bookingType: 0, interval: 0, closeTime: null, ...times, ...rest };
-    item.setShares({ objectDirty: true, object: [row as never] });
+    setRecords(item, { bookings: [row] });
   }
   if (trackedBy) Object.assign(item.tracking, { active: true, userCode: trackedBy });
   return item;

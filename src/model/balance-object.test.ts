@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { register } from '../base/registry.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { BalanceObject, type MemberSums } from './balance-object.ts';
 import { ItemUser } from './item-user.ts';
@@ -44,7 +44,7 @@ test('keeps a member only when the sums are added to', () => {
 
 test('puts the members in order: me, the others, the invited, those who left', () => {
   App.config.myUserCode = 3;
-  register('TreeStore', { getUser: () => ({ name: 'Zoe' }) } as never);
+  registerFake('TreeStore', { getUser: () => ({ name: 'Zoe' }) });
   const sums = makeSums();
   sums.get(day(1), 9).total = 1;
   sums.addPeriod(day(2));

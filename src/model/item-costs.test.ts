@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { App } from '../core/app.ts';
 import { Item } from './item.ts';
+import { setRecords } from './testing/records.ts';
 
 const [ANNA, BEN, CLARA, OWNER] = [1, 2, 3, 4];
 const HOUR = 3600;
@@ -11,12 +12,9 @@ beforeAll(() => {
 
 function makeItem(costs: object[], bookings: object[] = [], movements: object[] = [], hasCosts = 1): Item {
   const item = new Item({ itemCode: 10 });
-  const joined = { invitation_accepted: true, request_accepted: true };
-  for (const userCode of [ANNA, BEN, CLARA, OWNER]) item.setUser({ userCode, name: `${userCode}`, ...joined } as never);
   item.setConfig('hasCosts', hasCosts, true);
-  item.setMovement({ objectDirty: true, object: movements } as never);
-  item.setShares({ objectDirty: true, object: bookings as never });
-  item.setCosts({ objectDirty: true, objectCosts: costs as never });
+  const members = [ANNA, BEN, CLARA, OWNER].map((userCode) => ({ userCode, name: `${userCode}` }));
+  setRecords(item, { members, costs, bookings, movements });
   item.finishUpdate();
   return item;
 }

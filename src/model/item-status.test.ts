@@ -4,6 +4,7 @@ import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { loadTexts } from '../core/testing/texts.ts';
 import { Item, type ItemData } from './item.ts';
+import { setRecords } from './testing/records.ts';
 
 const ME = 1;
 const ANNA = 2;
@@ -36,11 +37,11 @@ const mustClose = { isBookOnBookingNotClosedAllowed: 0 };
 function makeItem({ settings, data, bookings = [] }: Case): Item {
   const item = new Item({ itemCode: 10, request_accepted: true, invitation_accepted: true, ...data });
   for (const [name, value] of Object.entries({ isApproved: 1, ...settings })) item.setConfig(name, value, true);
-  const object = bookings.map(({ from, to, ...booking }, index) => {
+  const rows = bookings.map(({ from, to, ...booking }, index) => {
     const times = { fromDate: NOW + from * HOUR, toDate: NOW + to * HOUR };
     return { shareCode: index + 1, userCode: ANNA, bookingType: 0, ...booking, ...times };
   });
-  item.setShares({ objectDirty: true, object: object as never });
+  setRecords(item, { bookings: rows });
   return item;
 }
 

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { answerRequest } from '../base/testing/requests.ts';
 import { AppRes } from '../core/texts.ts';
 import { UserChatModel } from './list-records.ts';
 import { stores } from './list-stores.ts';
@@ -46,11 +47,11 @@ test('the next page of a search is added, unless it failed or another search has
     { success: true, object: { searchResults: [{ name: 'late' }], hasMore: false } },
   ];
   registerFake('controllerApp', {
-    send({ url, params, callbackFunction }: { url: string; params: object; callbackFunction(answer: object): void }) {
-      expect([url, params]).toEqual(['search', { action: 'nextPage', mode: 'item' }]);
-      queueMicrotask(() => callbackFunction(answers.shift()!));
+    send(request) {
+      expect([request.url, request.params]).toEqual(['search', { action: 'nextPage', mode: 'item' }]);
+      queueMicrotask(() => answerRequest(request, answers.shift()));
     },
-  } as never);
+  });
   store.activeSearchValue = 'lake';
   await store.nextPage();
   await store.nextPage();

@@ -27,14 +27,14 @@ beforeEach(() => {
   const lang = { 'usergroup.items.remove.alert.text': '{0} items, {1} people', 'alert.entry.delete': 'Delete?' };
   const others = ['deleteEntry', 'yes.delete', 'no', 'delete'].map((key) => [key, key]);
   AppRes.load({ lang: { ...lang, ...Object.fromEntries(others) }, langCode: 1, version: 1 });
-  registerFake('controllerInstructions', { showMessages } as never);
+  registerFake('controllerInstructions', { showMessages });
   registerFake('InlineInfo', { getMarkup: ({ type, value }) => markup`[${type} ${String(value)}]` });
   registerFake('TreeStore', {
     getUser: (code: string) => users[code],
     getItem: (code: string) => items[code],
     getUserGroup: () => inTree,
     removeUserGroup,
-  } as never);
+  });
 });
 
 test('knows its members, except items that the tree has lost', () => {

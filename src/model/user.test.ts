@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { register } from '../base/registry.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { User } from './user.ts';
 
 test('has a picture in any case', () => {
@@ -19,7 +19,7 @@ test('finds the items that are shared with a person', () => {
     getUser: (code: unknown) => members.includes(Number(code)),
   });
   const itemList = [item(1, 1, 2), item(2, 1, 2), item(3, 1, 3)];
-  register('TreeStore', { itemList } as never);
+  registerFake('TreeStore', { itemList });
   expect(new User('2').getSharedItems()).toEqual([itemList[0], itemList[1]]);
   expect(new User('2').getSharedItems(true)).toEqual([itemList[1]]);
 });

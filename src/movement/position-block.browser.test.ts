@@ -14,10 +14,10 @@ beforeEach(() => {
   showView.mockClear();
   const anna = { name: 'Anna <b>', getPicture: () => '' };
   loadTexts();
-  registerFake('TreeStore', Object.assign(new Observable(), { getUser: () => anna }) as never);
-  registerFake('viewport', { tabletMode: false } as never);
-  registerFake('controllerViews', { showView } as never);
-  registerFake('controllerInstructions', { showMessages: vi.fn() } as never);
+  registerFake('TreeStore', Object.assign(new Observable(), { getUser: () => anna }));
+  registerFake('viewport', { tabletMode: false });
+  registerFake('controllerViews', { showView });
+  registerFake('controllerInstructions', { showMessages: vi.fn() });
   App.config.myPosition = { lat: 52.52, lng: 13.5 };
 });
 afterEach(() => block?.destroy());

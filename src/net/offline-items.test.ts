@@ -60,8 +60,8 @@ beforeAll(() => {
   registerFake('TreeStore', {
     getItem: (code?: Code | null) => (items.has(Number(code)) ? createItem(code as Code) : undefined),
     synchronize: (request: TreeRequest) => void sent.push(request),
-    addListener: (_name: string, fn: () => void) => treeListeners.push(fn),
-  } as never);
+    addListener: (_name: unknown, fn?: () => void) => treeListeners.push(fn!),
+  });
   OfflineItems.initStore();
 });
 

@@ -28,7 +28,7 @@ function answer(index: number, result: ClientAnswer): void {
 
 beforeEach(() => {
   requests.length = 0;
-  registerFake('controllerApp', { send: (request: ServerRequest) => requests.push(request) } as never);
+  registerFake('controllerApp', { send: (request: ServerRequest) => requests.push(request) });
   tree = new TreeStore();
 });
 

@@ -38,7 +38,7 @@ beforeEach(() => {
     getActiveView: () => screen,
     isSourceView: (name: string) => name === 'panelFirst',
     menu: { leadsTo: () => false },
-  } as never);
+  });
   registerFake('controllerInstructions', { showMessages });
   AppRes.load({ lang: { 'offline.title': 'Offline', 'app.update.title': 'New version' }, langCode: 1, version: 1 });
   App.config.view.waitForWaitScreen = 20;

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import '../core/screen-services.ts';
 import '../net/controller-app.ts';
 import { userEvent } from 'vitest/browser';
-import { register } from '../base/registry.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
@@ -18,9 +18,9 @@ let sheet: ViewSheetSelection | ViewSheetUserSelection;
 beforeAll(() => {
   const names = { 'item.activeUsers': 'Members', 'item.inactiveUsers': 'Invited', 'item.deletedUsers': 'Gone' };
   AppRes.load({ lang: { ...names, all: 'All', finish: 'Done' }, langCode: 1, version: 1 });
-  register('TreeStore', {
+  registerFake('TreeStore', {
     getUser: (code: unknown) => (String(code) === '9' ? { userCode: 9, name: 'Ruth' } : undefined),
-  } as never);
+  });
   App.config.myUserCode = 3;
   item.setUsers([
     new ItemUser('1', 'Tom', true, true),

@@ -9,9 +9,9 @@ let history: ViewHistory;
 
 beforeEach(() => {
   showView.mockClear();
-  registerFake('viewport', { getActiveView: () => ({ viewName: shown }) as never });
+  registerFake('viewport', { getActiveView: () => ({ viewName: shown }) });
   registerFake('controllerViews', { showView });
-  registerFake('TreeStore', { getItem: (itemCode) => ({ itemCode, isCurrent: true }) as never });
+  registerFake('TreeStore', { getItem: (itemCode) => ({ itemCode, isCurrent: true }) });
   shown = 'c';
   history = new ViewHistory();
 });

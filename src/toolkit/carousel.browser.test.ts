@@ -1,15 +1,15 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Component } from '../base/component.ts';
-import { register } from '../base/registry.ts';
 import { middle, swipe, touch } from '../base/testing/finger.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { Carousel } from './carousel.ts';
 
 let carousel: Carousel;
 let cards: Component[];
 let log: string[];
 
-beforeAll(() => register('screenServices', { removeFocus: () => 0, guardLeaving: () => () => {} } as never));
+beforeAll(() => registerFake('screenServices', { removeFocus: () => 0, guardLeaving: () => () => {} }));
 
 beforeEach(() => {
   log = [];

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { register } from '../base/registry.ts';
 import { middle, swipe } from '../base/testing/finger.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { CheckboxField, RadioField } from './checkbox.ts';
@@ -16,7 +16,7 @@ let set: FieldSet;
 
 beforeAll(() => {
   AppRes.load({ lang: { back: 'Back', deleteEntry: 'Delete entry' }, langCode: 1, version: 1 });
-  register('screenServices', { removeFocus: () => 0, guardLeaving: () => () => {} } as never);
+  registerFake('screenServices', { removeFocus: () => 0, guardLeaving: () => () => {} });
 });
 
 afterEach(() => set.destroy());

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { register } from '../base/registry.ts';
 import { middle, swipe, touch } from '../base/testing/finger.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { FieldSet } from './field-set.ts';
@@ -24,8 +24,8 @@ beforeAll(() => {
   const names: Record<string, string> = { 11: 'Mia', 12: 'Anna <b>B</b>', 13: 'Tom' };
   const getUser = (code: unknown) =>
     names[String(code)] ? { name: names[String(code)], getPicture: () => `data:,user${code}` } : undefined;
-  register('TreeStore', { getUser } as never);
-  register('controllerViews', { showView } as never);
+  registerFake('TreeStore', { getUser });
+  registerFake('controllerViews', { showView });
   App.config.myUserCode = 11;
 });
 

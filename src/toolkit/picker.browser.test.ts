@@ -1,8 +1,8 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Container } from '../base/container.ts';
-import { register } from '../base/registry.ts';
 import { middle, swipe } from '../base/testing/finger.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { DatePicker } from './date-picker.ts';
@@ -14,7 +14,7 @@ const numbers = (count: number): [number, string][] => Array.from({ length: coun
 
 beforeAll(() => {
   AppRes.load({ lang: { back: 'Back' }, langCode: 1, version: 1 });
-  register('screenServices', { removeFocus: () => 0, guardLeaving: () => () => {} } as never);
+  registerFake('screenServices', { removeFocus: () => 0, guardLeaving: () => () => {} });
 });
 
 describe('a wheel', () => {

@@ -1,12 +1,12 @@
 import { afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Button } from '../base/button.ts';
-import { register } from '../base/registry.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { SegmentedButton } from './segmented-button.ts';
 
 let control: SegmentedButton;
 
-beforeAll(() => register('screenServices', { removeFocus: () => 0 } as never));
+beforeAll(() => registerFake('screenServices', { removeFocus: () => 0 }));
 afterEach(() => control.destroy());
 
 function show(config: Parameters<typeof SegmentedButton.create<SegmentedButton>>[0] = {}) {

@@ -1,15 +1,15 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Container } from '../base/container.ts';
-import { register } from '../base/registry.ts';
 import { middle, swipe } from '../base/testing/finger.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { DoubleSlider } from './double-slider.ts';
 import { Slider } from './slider.ts';
 import type { SliderBase, Thumb } from './slider-base.ts';
 
 let holder: Container;
 
-beforeAll(() => register('screenServices', { removeFocus: () => 0 } as never));
+beforeAll(() => registerFake('screenServices', { removeFocus: () => 0 }));
 afterEach(() => holder.destroy());
 
 /** The track is 340 pixels long, so thumbs have 300 to move on. */

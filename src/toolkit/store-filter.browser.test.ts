@@ -1,5 +1,5 @@
 import { beforeAll, expect, it, vi } from 'vitest';
-import { register } from '../base/registry.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { AppRes } from '../core/texts.ts';
 import { CheckboxField } from './checkbox.ts';
 import { DoubleSlider } from './double-slider.ts';
@@ -22,7 +22,7 @@ const showMessages = vi.fn();
 
 beforeAll(() => {
   AppRes.load({ lang: { filter: 'Filter' }, langCode: 1, version: 1 });
-  register('controllerInstructions', { showMessages } as never);
+  registerFake('controllerInstructions', { showMessages });
 });
 
 function create(onChange = () => {}) {

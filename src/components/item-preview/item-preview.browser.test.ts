@@ -33,7 +33,7 @@ let answer: ItemAnswer;
 let preview: ItemPreview | undefined;
 
 beforeEach(() => {
-  registerFake('controllerInstructions', { showMessages } as never);
+  registerFake('controllerInstructions', { showMessages });
   registerFake('controllerApp', {
     send: ({ callbackFunction }: ServerRequest) => void callbackFunction?.(answer, undefined, {}),
   });

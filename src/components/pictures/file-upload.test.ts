@@ -26,7 +26,7 @@ const photo = (name: string): ImageClass => ImageClass.from({ file: new File([na
 beforeEach(() => {
   useDevice(new BrowserDevice());
   registerFake('TreeStore', { synchronize: receive });
-  registerFake('controllerApp', { send: receive as never, hideProgress() {} });
+  registerFake('controllerApp', { send: receive, hideProgress() {} });
   registerFake('controllerInstructions', { showMessages });
 });
 afterEach(() => {

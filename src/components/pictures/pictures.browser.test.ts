@@ -50,10 +50,10 @@ function showView({ view, config }: { view: string; config?: object }): PanelLif
 
 beforeEach(() => {
   App.config.hasConnection = true;
-  registerFake('controllerViews', { showView, showOptionSheet } as never);
+  registerFake('controllerViews', { showView, showOptionSheet });
   registerFake('controllerApp', { showWait() {}, hideWait() {}, setProgress() {}, hideProgress() {} });
   registerFake('controllerInstructions', { showMessages });
-  registerFake('viewport', { tabletMode: false, addListener: () => () => {} } as never);
+  registerFake('viewport', { tabletMode: false, addListener: () => () => {} });
 });
 afterEach(() => {
   for (const component of [...shown]) component.destroy();

@@ -32,7 +32,7 @@ beforeEach(() => {
     addListener: () => nothing,
     enableMenuTrigger: nothing,
     disableMenuTrigger: nothing,
-  } as never);
+  });
   registerFake('controllerApp', { showWait() {}, hideWait() {} });
   registerFake('controllerInstructions', { showMessages: showMessages as never });
   registerFake('StoreViewHistory', { goBack });
