@@ -1,59 +1,44 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setRecords } from '../model/testing/records.ts';
-import '../core/screen-services.ts';
 import '../net/tree.ts';
 import { lookup } from '../base/registry.ts';
-import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { Item } from '../model/item.ts';
-import type { ClientAnswer, ServerRequest } from '../net/request.ts';
+import { answer, client, showScreen } from '../toolkit/testing/screen.ts';
 import { PanelItem } from './item-panel.ts';
 
 const ME = 1;
-const send = vi.fn<(request: ServerRequest) => undefined>();
 let item: Item;
 let panel: PanelItem;
 
 beforeEach(() => {
   App.config.myUserCode = ME;
-  registerFake('viewport', {
-    addListener: () => () => {},
-    getViewportSize: () => ({ width: 390, height: 844 }),
-  });
-  registerFake('controllerApp', { send, showWait() {}, hideWait() {} });
-  registerFake('controllerInstructions', { showMessages() {} });
   item = new Item({ itemCode: 10, name: 'Van', request_accepted: true });
   item.setConfig('isApproved', 1, true);
   lookup('TreeStore').addItem(item);
-  panel = PanelItem.create({ viewConfig: { itemObject: item } });
-  panel.initComponentContent();
-  panel.render(document.body);
+  panel = showScreen(PanelItem, { itemObject: item });
 });
 afterEach(() => {
-  panel.destroy();
   lookup('TreeStore').clearAppData();
   vi.useRealTimers();
-  vi.clearAllMocks();
 });
 
 const find = (selector: string): HTMLElement | null => panel.el.querySelector(selector);
 
 test('an invitation that could not be accepted can be accepted again', async () => {
-  const accept = async (reply: Partial<ClientAnswer>): Promise<void> => {
+  const accept = async (success: boolean): Promise<void> => {
     const button = find('.kv-button-confirm') as HTMLElement;
     button.click();
-    await until(() => expect(send).toHaveBeenCalledOnce());
+    await until(() => expect(client.requests).toHaveLength(1));
     expect(button.ariaBusy).toBe('true');
-    const [{ url, params, callbackFunction }] = send.mock.lastCall!;
-    expect([url, params]).toEqual(['itemUserData', expect.objectContaining({ action: 'accept', itemCode: 10 })]);
-    send.mockClear();
-    callbackFunction?.({ success: true, ...reply }, undefined, {});
+    expect(client.requests.pop()).toMatchObject({ url: 'itemUserData', action: 'accept', itemCode: 10 });
+    answer({ success });
   };
-  await accept({ success: false });
+  await accept(false);
   expect(find('.itemStatus')).toBeNull();
   item.invitation_accepted = true;
-  await accept({});
+  await accept(true);
   expect(find('.itemStatus')).not.toBeNull();
   expect(find('.kv-button-confirm')).toBeNull();
 });

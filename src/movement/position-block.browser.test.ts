@@ -1,23 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Observable } from '../base/observable.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
-import { loadTexts } from '../core/testing/texts.ts';
 import { Item } from '../model/item.ts';
+import { client } from '../toolkit/testing/screen.ts';
 import { PositionBlock } from './position-block.ts';
 
 const PLACE = { itemLocationLat: 52.52, itemLocationLng: 13.4 };
-const showView = vi.fn();
 let block: PositionBlock | undefined;
 
 beforeEach(() => {
-  showView.mockClear();
   const anna = { name: 'Anna <b>', getPicture: () => '' };
-  loadTexts();
-  registerFake('TreeStore', Object.assign(new Observable(), { getUser: () => anna }));
-  registerFake('viewport', { tabletMode: false });
-  registerFake('controllerViews', { showView });
-  registerFake('controllerInstructions', { showMessages: vi.fn() });
+  registerFake('TreeStore', { getUser: () => anna, addListener: () => () => {} });
   App.config.myPosition = { lat: 52.52, lng: 13.5 };
 });
 afterEach(() => block?.destroy());
@@ -52,6 +45,6 @@ test.each([
   const { el } = show(settings);
   el.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
   await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(showView).toHaveBeenCalledTimes(times);
-  if (times) expect(showView.mock.calls[0]?.[0].config.viewConfig.callback !== undefined).toBe(picks);
+  expect(client.shown).toHaveLength(times);
+  if (times) expect(client.shown[0]?.viewConfig.callback !== undefined).toBe(picks);
 });

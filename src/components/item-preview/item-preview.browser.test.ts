@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { registerFake } from '../../base/testing/registry-fake.ts';
+import { answerRequest } from '../../base/testing/requests.ts';
 import { until } from '../../base/testing/until.ts';
 import { App } from '../../core/app.ts';
 import type { InstructionMessage } from '../../core/instruction-message.ts';
 import type { ItemAnswer, ItemPreview as ItemData } from '../../core/protocol.ts';
 import { Position } from '../../model/location.ts';
-import type { ServerRequest } from '../../net/request.ts';
 import { StillMap } from '../map/still-map.ts';
 import { ItemPreview } from './item-preview.ts';
 import { showItemPreview } from './show-item-preview.ts';
@@ -34,9 +34,7 @@ let preview: ItemPreview | undefined;
 
 beforeEach(() => {
   registerFake('controllerInstructions', { showMessages });
-  registerFake('controllerApp', {
-    send: ({ callbackFunction }: ServerRequest) => void callbackFunction?.(answer, undefined, {}),
-  });
+  registerFake('controllerApp', { send: (request) => answerRequest(request, answer) });
 });
 afterEach(() => {
   preview?.destroy();

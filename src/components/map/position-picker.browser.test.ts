@@ -1,17 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Container } from '../../base/container.ts';
-import { registerFake } from '../../base/testing/registry-fake.ts';
 import { until } from '../../base/testing/until.ts';
 import { App } from '../../core/app.ts';
 import { useDevice } from '../../core/device/device.ts';
 import { StoreLocalStorage } from '../../core/storage.ts';
 import { FakeDevice } from '../../core/testing/fake-device.ts';
-import { AppRes } from '../../core/texts.ts';
 import { Item } from '../../model/item.ts';
 import { Position } from '../../model/location.ts';
 import type { FieldSet } from '../../toolkit/field-set.ts';
 import { Panel } from '../../toolkit/panel.ts';
+import { client } from '../../toolkit/testing/screen.ts';
 import type { MapViewConfig } from './places-map.ts';
 import { PositionPicker, type PositionPickerConfig } from './position-picker.ts';
 import { getVisibilityFieldSet } from './visibility-field-set.ts';
@@ -19,21 +18,12 @@ import { getVisibilityFieldSet } from './visibility-field-set.ts';
 const PLACE = [47.37, 8.54] as const;
 const STEPS = [0, 0.1, 0.5, 2.5, 10, 100, -1].map((value) => ({ text: `${value} km`, value }));
 
-const showView = vi.fn();
-/** The service answers a moment later. */
-const send = ({ callbackFunction }: { callbackFunction?: (answer: object) => void }) =>
-  void setTimeout(() => callbackFunction?.({ success: true, data: [] }));
 const changes = vi.fn();
 let page: Panel;
 
 beforeEach(() => {
-  vi.clearAllMocks();
   App.config.hasConnection = true;
-  StoreLocalStorage.removeItem('vexa.com.app.config.devicePermission');
-  AppRes.load({ lang: { 'item.position.change': 'Change position' }, langCode: 1, version: 1 });
-  registerFake('controllerViews', { showView });
-  registerFake('controllerApp', { send: send as never });
-  registerFake('viewport', { tabletMode: false });
+  client.answers = {};
 });
 afterEach(() => page.destroy());
 
@@ -87,12 +77,11 @@ test('the map opens at the place, or where the user is, and what is picked there
   const onPositionChange = vi.fn();
   const picker = show({ onPositionChange, mapOptions: { centerMap: true } });
   const open = async (selector: string): Promise<MapViewConfig> => {
-    showView.mockClear();
+    client.shown = [];
     await userEvent.click(find(selector)!);
-    await until(() => expect(showView).toHaveBeenCalledOnce());
+    await until(() => expect(client.shown).toMatchObject([{ view: 'panelSheetMap' }]));
     await until(() => expect(find(ROW)!.classList).not.toContain('fieldClicked'));
-    expect(showView.mock.calls[0]![0].view).toBe('panelSheetMap');
-    return showView.mock.calls[0]![0].config.viewConfig;
+    return client.shown[0]!.viewConfig;
   };
   const first = await open(ROW);
   expect(first).toMatchObject({ centerMap: true, location: undefined, markers: undefined });

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, describe, expect, type Mock, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import '../../core/screen-services.ts';
 import './item-picture-screen.ts';
 import './photo-viewer.ts';
 import './picture-crop.ts';
@@ -10,6 +9,7 @@ import type { Component } from '../../base/component.ts';
 import type { PanelLifecycle } from '../../base/panel-lifecycle.ts';
 import { middle, swipe, touch } from '../../base/testing/finger.ts';
 import { registerFake } from '../../base/testing/registry-fake.ts';
+import { answerRequest } from '../../base/testing/requests.ts';
 import { until } from '../../base/testing/until.ts';
 import { getView, type ScreenClass } from '../../base/views.ts';
 import { App } from '../../core/app.ts';
@@ -18,8 +18,8 @@ import { useDevice } from '../../core/device/device.ts';
 import { FakeDevice } from '../../core/testing/fake-device.ts';
 import { ImageClass } from '../../model/image.ts';
 import { Item } from '../../model/item.ts';
-import type { ClientAnswer, ServerRequest } from '../../net/request.ts';
 import type { Carousel } from '../../toolkit/carousel.ts';
+import { client } from '../../toolkit/testing/screen.ts';
 import { ItemIcon } from '../item-icon.ts';
 import type { ViewPhoto } from './photo-viewer.ts';
 import type { PictureEntry } from './picture-entry.ts';
@@ -28,7 +28,6 @@ import { TemporaryUploads } from './temporary-uploads.ts';
 
 /** What is shown, the last one on top. */
 const shown: Component[] = [];
-const showMessages = vi.fn();
 const showOptionSheet = vi.fn();
 
 function show<T extends Component>(component: T): T {
@@ -51,15 +50,11 @@ function showView({ view, config }: { view: string; config?: object }): PanelLif
 beforeEach(() => {
   App.config.hasConnection = true;
   registerFake('controllerViews', { showView, showOptionSheet });
-  registerFake('controllerApp', { showWait() {}, hideWait() {}, setProgress() {}, hideProgress() {} });
-  registerFake('controllerInstructions', { showMessages });
-  registerFake('viewport', { tabletMode: false, addListener: () => () => {} });
 });
 afterEach(() => {
   for (const component of [...shown]) component.destroy();
   useDevice(new BrowserDevice());
   holdClock();
-  vi.clearAllMocks();
 });
 
 /** A blue picture with a red upper left corner. */
@@ -115,7 +110,7 @@ describe('the row of a form', () => {
     const cards = (): number => top().querySelectorAll('.panelPictureContainer').length;
     expect(cards()).toBe(3);
 
-    press('item.edit.addPhoto');
+    press('Add picture');
     await until(() => expect(find('.x-card:not([inert]) input')).toBeTruthy());
     await choose(await draw(30, 20));
     await until(() => expect([cards(), find('input')]).toEqual([3, null]));
@@ -136,7 +131,7 @@ describe('the row of a form', () => {
     ]) {
       row.callHandler();
       const before = row.getPictures().length;
-      press('delete.picture');
+      press('Delete picture');
       await until(() => expect(row.getPictures()).toHaveLength(before - 1));
       (shown.at(-1) as Component).hide(false);
       expect(statuses(callback)).toEqual(expected);
@@ -145,15 +140,13 @@ describe('the row of a form', () => {
   });
 
   test('marks the pictures that could not be sent', async () => {
-    const answers = [{ success: true, temp_file: 'a.jpg' }, { success: false }];
-    const synchronize = ({ callbackFunction }: ServerRequest): void =>
-      callbackFunction?.(answers.shift() as ClientAnswer, undefined, {});
-    registerFake('TreeStore', { synchronize });
+    const answers = [{ temp_file: 'a.jpg' }, { success: false }];
+    registerFake('TreeStore', { synchronize: (request) => answerRequest(request, answers.shift()) });
     const row = show(PictureLib.create({ viewConfig: { uploads: new TemporaryUploads() } }));
     row.callHandler();
     await choose(await draw(30, 20));
     await until(() => expect(top().querySelectorAll('button.kv-button-big')).toHaveLength(1));
-    press('item.edit.addPhoto');
+    press('Add picture');
     await until(() => expect(find('.x-card:not([inert]) input')).toBeTruthy());
     await choose(await draw(20, 20));
     await until(() => expect(top().querySelectorAll('button.kv-button-big')).toHaveLength(2));
@@ -166,7 +159,7 @@ describe('the row of a form', () => {
   test('opens nothing without a connection', () => {
     App.config.hasConnection = false;
     show(PictureLib.create({})).callHandler();
-    expect([shown.length, showMessages.mock.calls.length]).toEqual([1, 1]);
+    expect([shown.length, client.messages.length]).toEqual([1, 1]);
   });
 });
 
@@ -217,7 +210,7 @@ describe('the crop', () => {
     const cut = box(img, target);
     expect([cut[0]! < 0, cut[1], cut[2]! > 0, cut[3]! >= 0]).toEqual([true, 0, true, true]);
 
-    press('finish');
+    press('Done');
     await until(() => expect(buttonDoneHandler).toHaveBeenCalledWith(picture));
     const icon = show(ItemIcon.create({ image: picture, size: 90 }));
     await until(() => expect((find('img') as HTMLImageElement).complete).toBe(true));
@@ -235,7 +228,7 @@ describe('the crop', () => {
     await until(() => expect(find('.kv-button-confirm').offsetWidth).toBeGreaterThan(0));
     find('.pictureCropContainer').focus();
     await userEvent.keyboard('++{ArrowRight}{ArrowRight}{ArrowRight}');
-    press('finish');
+    press('Done');
     await until(() => expect(buttonDoneHandler).toHaveBeenCalledOnce());
     expect(picture.cropInfo).toEqual({ scale: expect.closeTo(1.2), x: 0, y: expect.closeTo(-0.1 / 1.2) });
   });
@@ -247,7 +240,7 @@ describe("an item's pictures", () => {
   const addPicture = async (): Promise<void> => {
     await choose(await draw(30, 20));
     await until(() => expect(find('.kv-button-confirm')?.offsetWidth).toBeGreaterThan(0));
-    press('finish');
+    press('Done');
     await until(() => expect(shown).toHaveLength(1));
   };
 
@@ -271,7 +264,7 @@ describe("an item's pictures", () => {
     ]);
 
     await until(() => expect(find('.kv-button-decline').offsetWidth).toBeGreaterThan(0));
-    press('delete.picture');
+    press('Delete picture');
     await until(() =>
       expect(state(item)).toEqual([
         [true, 1],
@@ -282,7 +275,7 @@ describe("an item's pictures", () => {
     expect(radios.findIndex(({ checked }) => checked)).toBe(0);
     screen.prev();
     await until(() => expect(find('.kv-button-decline').offsetWidth).toBeGreaterThan(0));
-    press('delete.picture');
+    press('Delete picture');
     await until(() =>
       expect([state(item), item.hasPictures()]).toEqual([
         [

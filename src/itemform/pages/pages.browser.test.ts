@@ -1,11 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import '../../core/screen-services.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import '../../net/tree.ts';
-import { registerFake } from '../../base/testing/registry-fake.ts';
 import { App } from '../../core/app.ts';
-import type { InstructionMessage } from '../../core/instruction-message.ts';
-import { loadTexts } from '../../core/testing/texts.ts';
 import { Item } from '../../model/item.ts';
+import { client, showScreen, type } from '../../toolkit/testing/screen.ts';
 import type { ItemFormConfig } from '../item-form-page.ts';
 import { ViewItemFormBookings } from './bookings.ts';
 import { ViewItemFormCosts } from './costs.ts';
@@ -13,61 +10,31 @@ import { ViewItemFormLocation } from './location.ts';
 import type { ItemSettingsPage } from './settings-page.ts';
 
 const ME = 7;
-const goBack = vi.fn(() => true);
-/** What was told the user. */
-let told: string[];
 let page: ItemSettingsPage;
 
 beforeEach(() => {
-  loadTexts();
-  told = [];
   Object.assign(App.config, { myUserCode: ME, localDecimalSeperator: '.' });
-  const showMessages = ({ messages }: { messages: InstructionMessage[] }): void => {
-    told.push(
-      ...messages.map(({ text }) => (typeof text === 'object' && text && 'html' in text ? text.html : `${text}`)),
-    );
-  };
-  const nothing = (): void => {};
-  registerFake('viewport', {
-    addListener: () => nothing,
-    enableMenuTrigger: nothing,
-    disableMenuTrigger: nothing,
-  });
-  registerFake('controllerApp', { showWait() {}, hideWait() {} });
-  registerFake('controllerInstructions', { showMessages: showMessages as never });
-  registerFake('StoreViewHistory', { goBack });
-});
-afterEach(() => {
-  page.destroy();
-  vi.clearAllMocks();
 });
 
 function open<T extends ItemSettingsPage>(
-  Page: { create(config: object): T },
+  Page: Parameters<typeof showScreen<T>>[0],
   settings: Record<string, unknown>,
   config: Partial<ItemFormConfig> = {},
 ): Item {
   const item = new Item({ itemCode: 10, name: 'Van' });
   for (const [name, value] of Object.entries(settings)) item.setConfig(name, value, true);
   const itemObject = item.clone();
-  page = Page.create({ viewConfig: { originalItem: item, itemObject, ...config } });
-  page.initComponentContent();
-  page.render(document.body);
+  page = showScreen(Page, { originalItem: item, itemObject, ...config });
   return itemObject;
 }
 
 const input = (name: string): HTMLInputElement =>
   page.el.querySelector(`input[name="${name}"], input[aria-label="${name}"]`) as HTMLInputElement;
 
-function type(name: string, written: string): void {
-  input(name).value = written;
-  input(name).dispatchEvent(new Event('input'));
-}
-
 function leaves(): boolean {
-  goBack.mockClear();
+  client.goBack.mockClear();
   page.onBackAction();
-  return goBack.mock.calls.length > 0;
+  return client.goBack.mock.calls.length > 0;
 }
 
 test.each([
@@ -99,7 +66,7 @@ test('a price needs a number and somebody who gets it', () => {
   item.setConfig('valuePricePerReceiver', [ME]);
   type('valuePricePerHour', '');
   expect(leaves()).toBe(false);
-  expect(told).toEqual([
+  expect(client.messages.map(({ text }) => text)).toEqual([
     'You have set a price. Please choose who gets the money.',
     expect.stringContaining('Please enter a number.'),
   ]);
@@ -131,7 +98,7 @@ test.each([
 ])('an item with a position has to be somewhere; visible from %s km', (isPublic, reason) => {
   open(ViewItemFormLocation, { hasLocation: 1, isPublic });
   expect(leaves()).toBe(false);
-  expect(told).toEqual([reason]);
+  expect(client.messages).toMatchObject([{ text: reason }]);
   input('Position').click();
   expect(leaves()).toBe(true);
 });
