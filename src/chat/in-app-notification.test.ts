@@ -31,7 +31,7 @@ beforeEach(() => {
   banner.clearListeners();
   queue = new InAppNotificationQueue();
   App.config.appStatus = 2;
-  App.config.userConfig = { inAppNotification: 1, inAppNotificationSound: 0 } as never;
+  Object.assign(App.config, { userConfig: { inAppNotification: 1, inAppNotificationSound: 0 } });
   registerFake('controllerViews', {
     getActiveParams: () => openScreen,
     showView: ({ view, config }) => void opened.push([view, (config as never as { viewConfig: object }).viewConfig]),
@@ -78,14 +78,14 @@ test.each<[what: string, isTold: boolean, Partial<InAppNote['config']>, screen?:
   ['anything, when the screen is a broken one', false, { msgType: 'newMessage' }, { view: 'viewMessages' }],
 ])('%s: told %s', (_what, isTold, config, screen, userConfig) => {
   openScreen = screen;
-  if (userConfig) App.config.userConfig = userConfig as never;
+  if (userConfig) Object.assign(App.config, { userConfig });
   queue.showMessages({ messages: [note('This', config)] });
   expect(titles()).toEqual(isTold ? ['This'] : []);
   expect(queue.messages).toHaveLength(isTold ? 1 : 0);
 });
 
 test('an outdated client tells nothing, and nobody hears a sound without a notice', () => {
-  App.config.userConfig = { inAppNotification: 1, inAppNotificationSound: 1 } as never;
+  Object.assign(App.config, { userConfig: { inAppNotification: 1, inAppNotificationSound: 1 } });
   queue.enableInAppMessages({ enabled: false });
   queue.showMessages({ messages: note('1') });
   expect([titles(), playSound.mock.calls]).toEqual([[], []]);

@@ -2,13 +2,13 @@ import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Code } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { answerRequest } from '../base/testing/requests.ts';
 import { App } from '../core/app.ts';
 import { MemoryStorage } from '../core/testing/memory-storage.ts';
 import type { Item } from '../model/item.ts';
 import { OfflineItems } from './offline-items.ts';
 import './offline-store.ts';
 import { offlineQueue, type QueuedEntry } from './offline-queue.ts';
-import type { ClientAnswer } from './request.ts';
 import type { TreeRequest } from './tree.ts';
 
 const KEY = 'vexa.com.app.offlineItems';
@@ -24,8 +24,7 @@ const createItem = (itemCode: Code): Item =>
   ({ itemCode, name: `Item ${itemCode}`, getPicture() {}, fireBalanceChange() {}, fireEvent() {} }) as never;
 
 const readSent = (request = sent[0]): QueuedEntry[] => JSON.parse(String(request?.params?.list));
-const answer = (result: object): void =>
-  sent.shift()?.callbackFunction?.(result as ClientAnswer, undefined, {} as never);
+const answer = (result: object): void => answerRequest(sent.shift(), result);
 const store = () => lookup('controllerOfflineStore');
 
 function createEntry(values: Partial<QueuedEntry> = {}): QueuedEntry {
