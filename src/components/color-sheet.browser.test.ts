@@ -1,23 +1,10 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
-import { AppRes } from '../core/texts.ts';
+import { showScreen } from '../toolkit/testing/screen.ts';
 import { ViewSheetColorPicker } from './color-sheet.ts';
 
 let sheet: ViewSheetColorPicker;
-
-beforeEach(() => {
-  AppRes.load({ lang: { back: 'Back' }, langCode: 1, version: 1 });
-  const nothing = (): void => {};
-  registerFake('screenServices', {
-    removeFocus: () => 0,
-    guardLeaving: () => nothing,
-    showWait: nothing,
-    hideWait: nothing,
-  });
-});
-afterEach(() => sheet.destroy());
 
 const find = <E extends HTMLElement>(selector: string): E => sheet.el.querySelector(selector) as E;
 const swatch = (): string => getComputedStyle(find('.infoPic')).backgroundColor;
@@ -27,8 +14,7 @@ const press = async (strip: string, keys: string): Promise<void> => {
 };
 
 async function show(viewConfig: ViewSheetColorPicker['viewConfig']): Promise<void> {
-  sheet = ViewSheetColorPicker.create({ viewConfig });
-  sheet.show(false);
+  sheet = showScreen(ViewSheetColorPicker, viewConfig);
   await until(() => expect(find('.x-input')).not.toBeNull());
 }
 

@@ -164,7 +164,7 @@ it('whatever is lost on the way, the service ends up with what the user wants', 
       () => OfflineItems.syncItems(),
       () => sent.length > 0 && answer(service.carryOut(readSent())),
       () => sent.length > 0 && service.carryOut(readSent()) && answer({ success: false, noAnswer: true }),
-      () => answer({ success: false, noAnswer: true }),
+      () => sent.length > 0 && answer({ success: false, noAnswer: true }),
     ];
     for (let step = 0; step < 80; step++) steps[random(steps.length)]?.();
     save();

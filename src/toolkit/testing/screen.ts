@@ -36,6 +36,7 @@ export function showScreen<T extends PanelLifecycle>(
 ): T {
   const screen = Screen.create<PanelLifecycle>({ viewConfig, width: 390, height: 844 }) as T;
   screens.push(screen);
+  if (screen.isSheet) return screen.show(false);
   screen.initComponentContent();
   screen.render(document.body);
   screen.viewActivated = true;
