@@ -1,7 +1,7 @@
 import './booking-form.css';
 import { Button } from '../base/button.ts';
 import { now, today } from '../base/clock.ts';
-import type { Code } from '../base/code.ts';
+import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
@@ -10,7 +10,7 @@ import { CalendarPickerField } from '../components/calendar/calendar-picker-fiel
 import { createOwnerHeader } from '../components/record-headers.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { addDays, formatDate, getTomorrow, startOfDay } from '../core/dates.ts';
+import { addDays, formatDate, getLastDay, getTomorrow, startOfDay } from '../core/dates.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { formatMoney } from '../core/numbers.ts';
 import type { BookingAnswer } from '../core/protocol.ts';
@@ -288,6 +288,7 @@ export class FormShare extends BookingScreen {
     const isFixed = this.isReadOnly || this.isList || this.hasManyItems;
     for (const field of [this.fromDate, this.toDate]) field.setDisabled(isFixed);
     this.fromDate.setValue(this.booking.data.fromDate);
+    this.toDate.start = this.bookings.at(-1)?.data.fromDate;
     this.toDate.setValue(this.bookings.at(-1)?.data.toDate);
     this.showRepeat();
     this.fields.setInstructions(this.describePrice());
@@ -407,8 +408,8 @@ export class FormShare extends BookingScreen {
 
   /** Of the booking itself. Whole days end at the midnight after it. */
   private get lastDay(): Date {
-    const end = startOfDay(this.booking.data.toDate as Date);
-    return this.isBooking24h ? addDays(end, -1) : end;
+    const { fromDate, toDate } = this.booking.data;
+    return startOfDay(this.isBooking24h ? getLastDay(toDate as Date, fromDate) : (toDate as Date));
   }
 
   private checkRepeatEnd(day: Date): boolean {
@@ -544,9 +545,19 @@ export class FormShare extends BookingScreen {
     if (!this.isGone) this.onBackAction(undefined, true, true, true);
   }
 
+  /** Of a series that is in the way it's the first time that is. */
+  private findConflict({ shares: { store } }: Item, shareCode: Code): ModelShares | undefined {
+    const conflicts = this.bookings.flatMap(
+      ({ data: { interval, fromDate, toDate, interval_end, shareCode: own } }) => {
+        return store.checkAvailability(interval, fromDate as Date, toDate as Date, interval_end, own).blocked;
+      },
+    );
+    return conflicts.find(({ data }) => sameCode(data.shareCode, shareCode)) ?? store.getBooking(shareCode);
+  }
+
   private tellFailure({ conflicts, error, message, noAnswer }: BookingAnswer & ClientAnswer): void {
     if (conflicts) {
-      const booking = this.bookedItems.map((item) => item.getBooking(conflicts.shareCode)).find(Boolean);
+      const booking = this.bookedItems.map((item) => this.findConflict(item, conflicts.shareCode)).find(Boolean);
       if (booking) dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data: [booking] });
       if (booking) return;
     }

@@ -148,7 +148,7 @@ export class PanelShare extends BookingScreen {
 
   private onItemtapAction(index: number): void {
     const booking = calendarStore.getAt(index)?.copy();
-    if (!booking || (isFreeTime(booking.data) && this.mustCloseFirst())) return;
+    if (!booking || (isFreeTime(booking.data) && !this.canBook())) return;
     this.setActiveElement(index, '', this.list.scroller);
     this.openBooking(booking.data.toDate ? booking : this.limit(booking));
   }

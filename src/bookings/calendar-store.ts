@@ -13,6 +13,7 @@ import type { CalendarRow } from './calendar-row.ts';
 import { FREE } from './free-time.ts';
 
 const FIRST_LIMIT = 26;
+const MINUTE = 60_000;
 const DAY = 24 * 60 * 60 * 1000;
 /** Less than this before the next booking isn't worth a row. */
 const SHORTEST_GAP = 180_000;
@@ -45,8 +46,10 @@ export class CalendarStore extends PagedStore<ModelShares, Item> {
     const time = new Date(now());
     const isBooking24h = this.itemObject?.isOn('isBooking24h') ?? false;
     const entries = this.collectEntries(this.bookingStore, time);
-    const rows = [...entries, ...this.createFreeRows(entries, time)];
-    for (const { data } of rows) (data as CalendarRow).isBooking24h = isBooking24h;
+    // What is booked from a row begins with a full minute.
+    const rows = [...entries, ...this.createFreeRows(entries, new Date(Math.floor(now() / MINUTE) * MINUTE))];
+    const mayBook = this.itemObject?.mayBook() ?? false;
+    for (const { data } of rows) Object.assign(data, { isBooking24h, mayBook } satisfies CalendarRow);
     this.pageSize = rows.length;
     this.addAllRaw(rows);
     this.initSorter();

@@ -2,7 +2,7 @@ import { Component } from '../base/component.ts';
 import { makeTappable } from '../base/gestures.ts';
 import { markup } from '../base/markup.ts';
 import { App } from '../core/app.ts';
-import { addDays, formatDate, getSimpleTime, getWrittenDay, sameDay } from '../core/dates.ts';
+import { formatDate, getLastDay, getSimpleTime, getWrittenDay, sameDay } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
 
 /** The start or the end of a period, large enough to be chosen by a thumb. */
@@ -26,7 +26,7 @@ export class PeriodFace extends Component {
   /** The day isn't said twice: an end on the day of the start has only a time. */
   setDate(date: Date | undefined, start?: Date): void {
     this.date = date;
-    const day = date && this.getDay(date);
+    const day = date && this.getDay(date, start);
     const isSame = this.hasTime && date && start && sameDay(date, start);
     this.setHTML(markup`<span class="label">${text(this.id)}</span>
       <span class="day">${day && !isSame && getSimpleTime(day, { time: false })}</span>
@@ -34,8 +34,8 @@ export class PeriodFace extends Component {
       ${this.hasTime && markup`<span class="time">${date && formatDate(date, App.config.formatTime)}</span>`}`);
   }
 
-  /** The day that it stands for: whole days end at the midnight after the last one. */
-  getDay(date: Date): Date {
-    return this.id === 'to' && !this.hasTime ? addDays(date, -1) : date;
+  /** The day that it stands for. */
+  getDay(date: Date, start?: Date): Date {
+    return this.id === 'to' && !this.hasTime ? getLastDay(date, start) : date;
   }
 }

@@ -6,7 +6,7 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { Calendar, type CalendarData } from '../components/calendar/calendar.ts';
 import { type TimeOfDay, TimePicker } from '../components/calendar/time-picker.ts';
-import { getTomorrow, startOfDay } from '../core/dates.ts';
+import { getLastDay, getTomorrow, startOfDay } from '../core/dates.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { text, textMarkup } from '../core/texts.ts';
@@ -180,6 +180,9 @@ export class CalendarTimePicker extends Sheet {
     const start = from.date as Date;
     if (isFirst && !(to.date && start < to.date)) {
       to.setDate(this.hasTime ? new Date(start.getTime() + HOUR) : getTomorrow(start));
+    } else if (isFirst && !this.hasTime) {
+      // What was booked by the hour takes up its days.
+      to.setDate(getTomorrow(getLastDay(to.date as Date, start)));
     }
     to.setDate(to.date, start);
     const end = to.date as Date;
@@ -199,7 +202,7 @@ export class CalendarTimePicker extends Sheet {
     const { active, calendar } = this;
     if (!active.date) return;
     this.timePicker?.setValue(active.date);
-    const day = active.getDay(active.date);
+    const day = active.getDay(active.date, this.from.date);
     const shown = calendar.getValue();
     const isOtherMonth = shown?.getMonth() !== day.getMonth() || shown.getFullYear() !== day.getFullYear();
     if (isOtherMonth) {

@@ -30,6 +30,15 @@ export function getTomorrow(date: Date): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + 1);
 }
 
+/**
+ * The last of some whole days, which end at the midnight after it. What was booked by the hour may end on the day on
+ * which it begins.
+ */
+export function getLastDay(end: Date, start?: Date): Date {
+  const day = addDays(end, -1);
+  return start && start < end && day < startOfDay(start) ? end : day;
+}
+
 export function sameDay(date: Date, other: Date): boolean {
   return date.getDate() === other.getDate() && date.getMonth() === other.getMonth() && sameYear(date, other);
 }

@@ -49,14 +49,15 @@ test.each<[string, Item, string[], string | undefined]>([
 });
 
 test('only a finished booking of the user himself can be ended from the panel', () => {
-  const book = (userCode: number): Item => {
-    const item = createItem({ ...member, admin: 1 }, BY_HAND);
+  const book = (userCode: number, admin: 0 | 1 = 0): Item => {
+    const item = createItem({ ...member, admin }, BY_HAND);
     const times = { fromDate: '2020-01-01 10:00:00 UTC', toDate: '2020-01-01 12:00:00 UTC' };
     const booking = { shareCode: 5, userCode, bookingType: 0, interval: 0, closeTime: null, ...times };
     setRecords(item, { bookings: [booking] });
     return item;
   };
   expect(getPanelContent(book(ME)).parts).toContain('endBooking');
+  expect(getPanelContent(book(ME, 1)).parts).toContain('endBooking');
   expect(getPanelContent(book(ANNA)).parts).not.toContain('endBooking');
 });
 

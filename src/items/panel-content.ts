@@ -35,7 +35,7 @@ export function getPanelContent(item: Item): PanelContent {
   if (isMember(item) && APPROVED.includes(approval)) {
     const canEdit = item.admin === 1 && isRegistered('controllerItemForm');
     return {
-      parts: choose('status', ...listAdminParts(item)),
+      parts: choose('status', ...listMemberParts(item)),
       modules: listModules(item),
       action: canEdit ? 'settings' : undefined,
     };
@@ -49,9 +49,8 @@ function listVisitorParts(item: Item, approval: number): PanelPart[] {
   return choose(item.invitation_accepted ? 'status' : 'accept', 'message', 'delete', 'abuse');
 }
 
-function listAdminParts(item: Item): PanelPart[] {
-  if (item.admin !== 1) return [];
-  if (item.getUsers(true, true).length === 0) return ['inviteUsers'];
+function listMemberParts(item: Item): PanelPart[] {
+  if (item.admin === 1 && item.getUsers(true, true).length === 0) return ['inviteUsers'];
   const isClosedByHand = !item.isOn('isBookingAutoClose');
   return isClosedByHand && item.getFinishedBookings(true, App.config.myUserCode).length > 0 ? ['endBooking'] : [];
 }

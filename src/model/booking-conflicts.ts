@@ -24,8 +24,8 @@ interface Conflict extends Placed {
 }
 
 /**
- * Looks for everything that ever meets a wanted period, or one of its repetitions. With `expand` each occurrence
- * that lies in the wanted period is listed in place of its series.
+ * Looks for everything that ever meets a wanted period, or one of its repetitions. Of a series the first
+ * occurrence in the way is listed, with `expand` each that lies in the wanted period.
  */
 export function findConflicts(
   timeline: BookingTimeline,
@@ -73,11 +73,11 @@ function seriesInTheWay(
     const own = RepeatRule.of(series.record.data);
     const taken = own.during(span);
     if (taken.length === 0 && !rule?.meets(own)) return [];
-    if (!expand || taken.length === 0) return [{ ...series, taken }];
-    return taken.map((occurrence: Occurrence) => ({
+    const listed = expand && taken.length > 0 ? taken : [taken[0] ?? rule?.findMeeting(own) ?? own.at(0)];
+    return listed.map((occurrence: Occurrence) => ({
       record: series.record.getOccurrence(occurrence),
       place: series.place,
-      taken: [occurrence],
+      taken: expand ? [occurrence] : taken,
     }));
   });
 }

@@ -244,11 +244,16 @@ describe('says what stands in the way of a period', () => {
     expect(writeAll(result.free)).toEqual(free);
   });
 
-  test('not the booking that is changed; a series as such, unless its days are asked for', () => {
+  test('not the booking that is changed; of a series the first time in the way, unless all are asked for', () => {
     const store = new ItemStoreBooking({ data: [daily] });
     const check = (ignored?: string) => store.checkAvailability(0, at('20 09:00'), at('20 12:00'), null, ignored);
     expect(check('1').blocked).toEqual([]);
-    expect(writeAll(check().blocked)).toEqual(['1: 03 08:00 - 03 10:00']);
+    expect(writeAll(check().blocked)).toEqual(['1: 20 08:00 - 20 10:00']);
+    const weekly = store.checkAvailability(WEEKLY, at('19 22:00'), at('20 09:00'), null).blocked;
+    expect(writeAll(weekly)).toEqual(['1: 20 08:00 - 20 10:00']);
+    const nightly = new ItemStoreBooking({ data: [booking(1, '06 09:00', '06 10:00', { interval: WEEKLY })] });
+    const daily2 = nightly.checkAvailability(DAILY, at('18 09:00'), at('18 10:00'), null).blocked;
+    expect(writeAll(daily2)).toEqual(['1: 20 09:00 - 20 10:00']);
     expect(writeAll(check().free)).toEqual(['0: 20 10:00 - 20 12:00']);
   });
 

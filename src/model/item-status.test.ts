@@ -56,6 +56,8 @@ const statuses: [text: string, available: boolean, item: Case][] = [
   ['Available, next booking: in 7 days', true, { bookings: [{ from: 7 * 24, to: 8 * 24 }] }],
   ['In use, free again: in 2 hours', false, { bookings: [{ from: -1, to: 2 }] }],
   ['In use, free again: Tomorrow, 12:00', false, { bookings: [{ from: -1, to: 24 }] }],
+  ['In use, free again: in 2 hours', false, { bookings: [{ from: -1, to: 1.98 }] }],
+  ['In use, free again: in 1 hour', false, { bookings: [{ from: -1, to: 1.4 }] }],
   ['You are using it, ends: in 2 hours', false, { bookings: [{ from: -1, to: 2, userCode: ME }] }],
   ['Booked, free again: in 2 hours', false, { settings: { isAnonymized: 1 }, bookings: [{ from: -1, to: 2 }] }],
   ['Available', true, { bookings: [{ from: -1, to: 2, closeTime: NOW }] }],
@@ -63,7 +65,7 @@ const statuses: [text: string, available: boolean, item: Case][] = [
   ['Booking not yet ended', false, { settings: mustClose, bookings: [{ from: -2, to: -1 }] }],
   ['Available', true, { settings: mustClose, bookings: [{ from: -2, to: -1, closeTime: NOW }] }],
   [
-    'Another booking has to end first (Available, next booking: Tomorrow, 12:00)',
+    'Another booking has to end first (next booking: Tomorrow, 12:00)',
     false,
     { settings: mustClose, bookings: [{ from: 24, to: 25, userCode: ME }] },
   ],

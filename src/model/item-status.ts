@@ -1,9 +1,9 @@
-import { today } from '../base/clock.ts';
+import { now, today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { getNiceTime, getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
+import { getNiceTime, getSimpleTime, isToday, isWithinNextSecond, startOfDay } from '../core/dates.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import type { ModelShares } from './booking.ts';
@@ -44,8 +44,8 @@ export function isAvailable(item: UsableItem): boolean {
   if (!isActive(item) || hasOpenBookings(item)) return false;
   const booking = item.getFirstShare();
   if (!booking) return true;
-  const now = today();
-  return now < (booking.data.fromDate as Date) || now > (booking.data.toDate as Date);
+  const time = today();
+  return time < (booking.data.fromDate as Date) || time > (booking.data.toDate as Date);
 }
 
 /** Where the item or the tenant wants one booking closed before the next begins: whether one isn't. */
@@ -64,7 +64,9 @@ export function getStatus(item: UsableItem): ItemStatus {
     return {
       available,
       nextBooking,
-      statusText: nextBooking ? describeNext(nextBooking) : text('item.status.available'),
+      statusText: nextBooking
+        ? text('item.status.available.nextBooking', [describeStart(nextBooking)])
+        : text('item.status.available'),
     };
   }
   return { available, nextBooking, statusText: describeUse(item, nextBooking) };
@@ -77,24 +79,44 @@ function getObstacle(item: UsableItem): string | undefined {
   return item.request_accepted ? undefined : text('request.pending');
 }
 
-const toDuration = (date: Date): string => getNiceTime(date, undefined, 1, true);
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+
+/** In one unit, to the nearest: "in 2 hours" is closer to 1 h 59 min than "in 1 hour". Days are counted by midnights. */
+function toDuration(date: Date): string {
+  const write = (span: number): string => getNiceTime(new Date(now() + span), undefined, 1, true);
+  const span = date.getTime() - now();
+  if (span < 59 * MINUTE) return write(span);
+  if (span < DAY) return write(Math.min(23, Math.max(1, Math.round(span / (HOUR * 1000)))) * HOUR * 1000);
+  const days = Math.round((startOfDay(date).getTime() - startOfDay(today()).getTime()) / DAY);
+  // Half a month more, since only whole ones are written.
+  return write((days < 31 ? days : days + 15) * DAY);
+}
+
 const toDay = (date: Date): string => getSimpleTime(date, { tomorrowTime: true, week: true });
 
-function describeNext({ data }: ModelShares): string {
+function describeStart({ data }: ModelShares): string {
   const from = data.fromDate as Date;
-  const time = isToday(from) || !isWithinNextSecond(from, SIX_DAYS) ? toDuration(from) : toDay(from);
-  return text('item.status.available.nextBooking', [time]);
+  return isToday(from) || !isWithinNextSecond(from, SIX_DAYS) ? toDuration(from) : toDay(from);
 }
 
 function describeUse(item: UsableItem, booking?: ModelShares): string {
   if (!booking) return text('item.status.unavailable.pendingClose_0');
-  if (!booking.isRunning()) return `${text('item.booking.error.msg')} (${describeNext(booking)})`;
+  if (!booking.isRunning()) {
+    return `${text('item.booking.error.msg')} (${text('item.status.nextBooking', [describeStart(booking)])})`;
+  }
   const to = booking.data.toDate as Date;
   const isInDays = !isWithinNextSecond(to, 6 * HOUR) && isWithinNextSecond(to, SIX_DAYS);
   const time = isInDays ? toDay(to) : toDuration(to);
   if (sameCode(booking.data.userCode, App.config.myUserCode)) return text('item.status.unavailable.yourUse', [time]);
   const isAnonymized = item.isOn('isAnonymized');
   return text(`item.status.unavailable${isAnonymized ? '.anonymized' : ''}`, [time]);
+}
+
+/** Whether `changeableBooking` would let the user book. */
+export function mayBook(item: UsableItem): boolean {
+  const isLocked = item.isOn('isLocked') && !item.admin;
+  return !isLocked && item.status !== 1 && !hasOpenBookings(item);
 }
 
 /** Whether the user may change the item now. When not, he is told why. */

@@ -43,6 +43,7 @@ import {
   type ItemStatus,
   isActive,
   isAvailable,
+  mayBook,
 } from './item-status.ts';
 import { ItemTracking, type TrackedPosition } from './item-tracking.ts';
 import { ItemUser } from './item-user.ts';
@@ -467,6 +468,10 @@ export class Item extends Observable<ItemEvents> {
   /** The same for a booking that is added or changed. */
   changeableBooking(): boolean {
     return changeableBooking(this);
+  }
+
+  mayBook(): boolean {
+    return mayBook(this);
   }
 
   getApprovalInfo(): Markup {

@@ -4,6 +4,7 @@ import { clockOf, plainClock, type WallClock } from './wall-clock.ts';
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
+const YEAR = 366 * DAY;
 /** No clock changes and changes back within so short a time. */
 const STRETCH = 14 * DAY;
 
@@ -167,6 +168,16 @@ export class RepeatRule {
     // Series by one clock meet each week in the same way. Two clocks drift apart and back again within a year.
     if (this.clock.zone === other.clock.zone) return this.byTheClock().meetsWithin(other.byTheClock(), 1);
     return this.meetsWithin(other, 54);
+  }
+
+  /** The first occurrence of another series that meets one of this. */
+  findMeeting(other: RepeatRule): Occurrence | undefined {
+    const until = this.first.from + YEAR;
+    for (const occurrence of other.since(this.first.from)) {
+      if (occurrence.from > until) break;
+      if (this.touches(occurrence)) return occurrence;
+    }
+    return undefined;
   }
 
   private byTheClock(): RepeatRule {

@@ -1,6 +1,6 @@
 import type { ComponentEvents } from '../../base/component.ts';
 import { App } from '../../core/app.ts';
-import { addDays, formatDate } from '../../core/dates.ts';
+import { formatDate, getLastDay } from '../../core/dates.ts';
 import { TextFieldOption } from '../../toolkit/option-row.ts';
 
 export interface CalendarPickerFieldEvents extends ComponentEvents {
@@ -19,6 +19,8 @@ export class CalendarPickerField extends TextFieldOption {
   text = '';
   /** False: whole days are booked. They end at the midnight after the last day, and that day is shown. */
   hasTimePicker = true;
+  /** Where the period of whole days begins. */
+  start?: Date;
 
   private date: Date | null = null;
 
@@ -41,6 +43,6 @@ export class CalendarPickerField extends TextFieldOption {
   /** The date as the field shows it. */
   getWrittenDate(): string {
     if (!this.date) return '';
-    return formatDate(this.hasTimePicker ? this.date : addDays(this.date, -1), this.format);
+    return formatDate(this.hasTimePicker ? this.date : getLastDay(this.date, this.start), this.format);
   }
 }

@@ -468,7 +468,13 @@ export function findStatus({ settings, isMember }: PlainItem, times: Time[], now
   const available = isActive && !mustWait && !isTaken;
   const name = next && nameTime(next);
 
-  const lasts = (time: number): string => getNiceTime(new Date(time), undefined, 1, true);
+  const midnight = (time: number): number => new Date(time).setHours(0, 0, 0, 0);
+  const lasts = (time: number): string => {
+    const hours = (time - now) / HOUR;
+    const days = Math.round((midnight(time) - midnight(now)) / DAY);
+    const rounded = hours < 24 ? Math.min(23, Math.round(hours)) : (days > 30 ? days + 15 : days) * 24;
+    return getNiceTime(new Date(hours < 1 ? time : now + rounded * HOUR), undefined, 1, true);
+  };
   const day = (time: number): string => getSimpleTime(new Date(time), { tomorrowTime: true, week: true });
   const describe = (): string => {
     if (!isApproved) return text(`item.approval.status.${settings.isApproved}.statusText`);
@@ -477,9 +483,8 @@ export function findStatus({ settings, isMember }: PlainItem, times: Time[], now
     if (!next) return text(available ? 'item.status.available' : 'item.status.unavailable.pendingClose_0');
     const isToday = new Date(next.from).toDateString() === new Date(now).toDateString();
     const start = isToday || next.from >= now + 6 * DAY ? lasts(next.from) : day(next.from);
-    const coming = text('item.status.available.nextBooking', [start]);
-    if (available) return coming;
-    if (!isRunning(next)) return `${text('item.booking.error.msg')} (${coming})`;
+    if (available) return text('item.status.available.nextBooking', [start]);
+    if (!isRunning(next)) return `${text('item.booking.error.msg')} (${text('item.status.nextBooking', [start])})`;
     const end = next.to >= now + 6 * HOUR && next.to < now + 6 * DAY ? day(next.to) : lasts(next.to);
     if (next.booking.userCode === ME) return text('item.status.unavailable.yourUse', [end]);
     return text(settings.isAnonymized ? 'item.status.unavailable.anonymized' : 'item.status.unavailable', [end]);
