@@ -1,9 +1,9 @@
 /// <reference types="vite/client" />
-import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { FastifyInstance } from 'fastify';
+import { isLocal } from './addresses.ts';
 import { escapeMarkup } from './html.ts';
 import type { Outbox, SentMail } from './outbox.ts';
 import style from './outbox-page.css?raw';
-import { isLoopback } from './settings.ts';
 
 /** Shows the mails that the service would have sent. They hold codes, so only this machine may read them. */
 export function registerOutbox(app: FastifyInstance, outbox: Outbox): void {
@@ -12,17 +12,6 @@ export function registerOutbox(app: FastifyInstance, outbox: Outbox): void {
     return reply.type('text/html; charset=utf-8').header('cache-control', 'no-store').send(page(outbox.mails));
   });
   app.get('/outbox.css', (_, reply) => reply.type('text/css').send(style));
-}
-
-/**
- * The name counts as well: a foreign page can give its own name the address of this machine, and write what a proxy
- * would say of the request. So only a request without any such word is believed.
- */
-function isLocal({ raw, headers }: FastifyRequest): boolean {
-  const isForwarded = Object.keys(headers).some((name) => /^(x-forwarded-|x-real-ip$|forwarded$|via$)/.test(name));
-  const host = (headers.host ?? '').replace(/:\d+$/, '');
-  const isHere = isLoopback(raw.socket.remoteAddress ?? '') && isLoopback(host);
-  return isHere && !isForwarded && headers['sec-fetch-site'] !== 'cross-site';
 }
 
 function page(mails: SentMail[]): string {

@@ -31,6 +31,8 @@ export interface Settings {
   demonstrationPassword: string;
   /** KORVALTA_SUPER_USERS: the addresses of those who look after the service. Without it: the demonstration's. */
   superUsers: string[];
+  /** Everybody knows the password of the demonstration's super user, so he logs in on this machine only. */
+  isSuperUserLocal: boolean;
   /** KORVALTA_TENANT_ADMINS: the addresses of those who look after the organisation's groups. The same holds. */
   tenantAdmins: string[];
   /** The address of the preview account, as the client was built with. */
@@ -56,6 +58,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     demonstration,
     demonstrationPassword: env.KORVALTA_DEMO_PASSWORD ?? 'korvalta',
     superUsers: listAddresses(env.KORVALTA_SUPER_USERS ?? (isOwnDemonstration ? demoAdministrators.superUser : '')),
+    isSuperUserLocal: env.KORVALTA_SUPER_USERS === undefined,
     tenantAdmins: listAddresses(
       env.KORVALTA_TENANT_ADMINS ?? (isOwnDemonstration ? demoAdministrators.tenantAdmin : ''),
     ),

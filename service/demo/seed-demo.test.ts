@@ -4,6 +4,18 @@ import { startService, TestClient } from '../testing/client.ts';
 import { TestTree } from '../testing/tree.ts';
 import { seedDemo } from './seed-demo.ts';
 
+test("the demonstration's super user logs in on this machine only", async () => {
+  const { app, address } = await startService();
+  await seedDemo(app.service);
+  const omar = new TestClient(address);
+  const password = app.service.settings.demonstrationPassword;
+  const body = new URLSearchParams({ action: 'weblogin', email: 'omar@example.org', pw: password });
+  const headers = { 'x-forwarded-for': '192.168.0.7' };
+  const fromElsewhere = await omar.fetch('app/1.8/account', { method: 'POST', body, headers });
+  expect(await fromElsewhere.json()).toEqual({ success: false });
+  expect((await omar.logIn('omar@example.org', password)).success).toBe(true);
+}, 60_000);
+
 test('the demonstration shows a household that uses its items now', async () => {
   const { app, address } = await startService();
   await seedDemo(app.service);

@@ -1,5 +1,6 @@
 import type { AccountAnswer, Answer } from '../../src/core/protocol.ts';
 import { deleteUser, emailKey, findUser, isEmail, PREVIEW_USER, rememberLanguage, type User } from '../accounts.ts';
+import { isLocal } from '../addresses.ts';
 import { type Call, Refused } from '../calls.ts';
 import {
   bySession,
@@ -159,6 +160,8 @@ function logout(call: Call): Answer {
 
 /** Answers the token of a new log-in. */
 function enter(call: Call, user: User): string {
+  const isForLocals = user.superUser === 1 && call.service.settings.isSuperUserLocal;
+  if (isForLocals && !isLocal(call.http.request)) throw new Refused();
   const isPhone = call.params.text('deviceInfo').startsWith('app');
   const { login, token } = addLogin(call.service.db, user.userCode, isPhone ? 'phone' : 'web');
   startSession(call, login);
