@@ -40,3 +40,30 @@ test('how bookings end is saved at once, with everything that was changed on oth
   await openVan(anna, 'anna@example.org');
   expect(await anna.locator('#panelItem').getByText('Notes', { exact: true }).isVisible()).toBe(false);
 });
+
+test('a trip that is logged while somebody changes the settings keeps its place on the meter', async () => {
+  const service = await Service.start();
+  const mia = await openBrowser(service);
+  await openVan(mia, 'mia@example.org');
+  await mia.locator('#panelItem').getByRole('button', { name: 'Item settings' }).click();
+  await mia.locator('#panelItemForm').getByText('Notes', { exact: true }).click();
+  await flip(mia, 'Notes');
+
+  const anna = await openBrowser(service);
+  await openVan(anna, 'anna@example.org');
+  await anna.locator('#panelItem').getByText('Position').click();
+  await anna.getByText('Meter reading: 85,640.00').click();
+  await anna.getByLabel('Meter reading').fill('85670.5');
+  await anna.getByRole('button', { name: 'Create' }).click();
+  await anna.getByText('Meter reading: 85,670.50').waitFor();
+
+  await mia.locator('#panelItemFormNotes').getByRole('button', { name: 'Back' }).click();
+  const save = mia.locator('#panelItemForm').getByRole('button', { name: 'Save' });
+  await save.click();
+  await save.waitFor({ state: 'hidden' });
+  const ben = await openBrowser(service);
+  await openVan(ben, 'ben@example.org');
+  expect(await ben.locator('#panelItem').getByText('Notes', { exact: true }).isVisible()).toBe(false);
+  await ben.locator('#panelItem').getByText('Position').click();
+  await ben.getByText('Meter reading: 85,670.50').waitFor();
+});

@@ -9,11 +9,11 @@ import { introduceMembers, linkMember, setAdmins } from './members.ts';
 import { setPlace } from './places.ts';
 import { type ItemSettings, readSettings } from './settings.ts';
 
-/** An item as its form sends it, with all of its settings. */
+/** An item as its form sends it. Of one that is there, it names only what was changed. */
 export interface ItemForm {
-  name: unknown;
-  info: unknown;
-  config: unknown;
+  name?: string;
+  info?: string;
+  config: Partial<Record<keyof ItemSettings, unknown>>;
 }
 
 /** Whether others may find an item. */
@@ -52,13 +52,14 @@ export function addItem(db: Database, user: User, form: ItemForm): number {
   });
 }
 
-/** The form sends every setting back, also those that aren't decided there. */
+/** What the form doesn't name stays as it is, and so does what isn't decided there. */
 export function changeItem(db: Database, { item, settings: before, member }: Membership, form: ItemForm): void {
-  const { settings: wanted, position, name, info } = readItem(form);
+  const { name = item.name, info = item.info } = form;
+  const { settings: wanted, position, ...texts } = readItem({ name, info, config: { ...before, ...form.config } });
   const { itemCode } = item;
   const owners = [item.userCode, member.userCode];
   db.change((rev) => {
-    setAdmins(db, itemCode, [...wanted.itemAdmins.map(Number), ...owners]);
+    if (form.config.itemAdmins) setAdmins(db, itemCode, [...wanted.itemAdmins.map(Number), ...owners]);
     const settings = {
       ...wanted,
       isPublicFixed: before.isPublicFixed,
@@ -70,7 +71,7 @@ export function changeItem(db: Database, { item, settings: before, member }: Mem
       valuePricePerReceiver: readReceivers(db, item, wanted),
     };
     const sql = 'UPDATE items SET name = ?, info = ?, config = ?, modifyTime = ? WHERE itemCode = ?';
-    db.run(sql, name, info, JSON.stringify(settings), seconds(), itemCode);
+    db.run(sql, texts.name, texts.info, JSON.stringify(settings), seconds(), itemCode);
     noteChange(db, itemCode, rev);
     if (position) setPlace(db, item, member.userCode, position);
     if (settings.isBookingAutoClose !== before.isBookingAutoClose) updateClosing(db, itemCode, settings);

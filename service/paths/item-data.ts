@@ -42,7 +42,11 @@ function insert(call: UserCall): ItemAnswer {
 
 function save({ params, user, service: { db } }: UserCall): number {
   const itemCode = params.number('itemCode') ?? -1;
-  const form = { name: params.text('itemName'), info: params.text('itemInfo'), config: params.json('config') };
+  const form = {
+    name: params.has('itemName') ? params.text('itemName') : undefined,
+    info: params.has('itemInfo') ? params.text('itemInfo') : undefined,
+    config: { ...(params.json('config') ?? {}) },
+  };
   const change = (code: number): void => changeItem(db, administeredItem(db, code, user), form);
   if (itemCode === -1)
     return addOnce(db, user.userCode, params.value('insertId'), () => addItem(db, user, form), change);

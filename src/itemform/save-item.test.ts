@@ -60,6 +60,24 @@ test.each([
   expect(JSON.parse(String(sent[0]?.config)).valueMovementUnit).toBe(after);
 });
 
+test('of an item that is there, what was changed is sent, and a position that was found by itself', async () => {
+  const item = new Item({ itemCode: 7, name: 'Car', info: 'Red', tag1: 'old' });
+  item.setConfig('valueMovementCounter', 1000, true);
+  const copy = item.clone();
+  // Others have changed the item since.
+  item.takeOwnFields({ name: 'Van' });
+  expect(copy.isEqual(item)).toBe(true);
+  copy.setConfig('itemLocation', [47.4, 8.5], true);
+  expect(copy.isEqual(item)).toBe(true);
+  copy.setConfig('hasNotes', 0);
+  copy.updateValue('info', '');
+  copy.updateValue('tag2', 'new');
+  await save(copy);
+  expect(sent[0]).toMatchObject({ itemCode: 7, itemName: undefined, itemInfo: '' });
+  const config = { hasNotes: 0, itemTags: ['old', 'new', '', '', ''], itemLocation: [47.4, 8.5] };
+  expect(JSON.parse(String(sent[0]?.config))).toEqual(config);
+});
+
 test('nothing is sent of the sample item', async () => {
   App.config.activeItemCode = 216;
   expect(await save(new Item({ itemCode: 216 }))).toBeUndefined();

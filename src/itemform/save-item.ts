@@ -66,11 +66,13 @@ export function saveItem({ view, item, files }: SaveRequest, onSaved: (saved: Sa
   });
 }
 
+/** A new item is sent whole; of one that is there, only what was changed. */
 function createParams(item: Item, files: SaveRequest['files']): Record<string, unknown> {
-  const { itemCode = -1, name, info = '', tag1, tag2, tag3, tag4, tag5 } = item;
-  const config = { ...item.config.getAllConfig(), itemTags: [tag1, tag2, tag3, tag4, tag5].map((tag) => tag ?? '') };
-  if (item.hasMotorHours()) Object.assign(config, { valueMovementUnit: MOTOR_HOURS });
-  else if (item.getConfig('valueMovementUnit') === MOTOR_HOURS) Object.assign(config, { valueMovementUnit: 0 });
+  const { itemCode = -1 } = item;
+  const { name, info, config: changes } = item.getChanges();
+  const config = { ...(itemCode === -1 ? item.config.getAllConfig() : {}), ...changes };
+  const hasMotorHours = item.getConfig('valueMovementUnit') === MOTOR_HOURS;
+  if (hasMotorHours !== item.hasMotorHours()) config.valueMovementUnit = hasMotorHours ? 0 : MOTOR_HOURS;
   if (itemCode === -1 && !insertIds.has(item)) insertIds.set(item, createInsertId());
   const pictures = files?.files?.filter(({ reference }) => reference && !reference.isEmpty()) ?? [];
   return {

@@ -109,6 +109,19 @@ interface ItemCostEntries {
   costsPerUserObject?: CostsPerPerson;
 }
 
+/** What a form can change besides the settings that say so themselves. */
+interface FormValues extends Pick<ItemSettings, 'isApproved' | 'itemTags' | 'itemLocation'> {
+  name: string;
+  info: string;
+  pictures: unknown;
+}
+
+export interface ItemChanges {
+  name?: string;
+  info?: string;
+  config: Partial<ItemSettings>;
+}
+
 /** What an item is made from outside the tree: everything may be missing. */
 export type ItemData = Partial<Omit<ItemEntry, 'users' | 'shares' | 'costs' | 'notes' | 'location' | 'config'>>;
 
@@ -154,6 +167,8 @@ export class Item extends Observable<ItemEvents> {
   updatedObjects = { bookings: false, costs: false, movement: false };
 
   private usersByCode = new Map<string, ItemUser>();
+  /** Of a copy for a form: what it said at first. The item itself may have been changed by others since. */
+  private copied?: FormValues;
 
   constructor(data: ItemData = {}) {
     super();
@@ -659,19 +674,41 @@ export class Item extends Observable<ItemEvents> {
     copy.pictures.set(this.pictures.copyNode());
     copy.setUsers(this.users.map((user) => Object.assign(new ItemUser(), user)));
     copy.config = this.config.clone();
+    copy.copied = copy.getFormValues();
     return copy;
+  }
+
+  private getFormValues(): FormValues {
+    return {
+      name: this.name,
+      info: this.info,
+      isApproved: this.getConfig('isApproved'),
+      pictures: clone(this.pictures.getComparable()),
+      itemTags: TAGS.map((tag) => this[tag] ?? ''),
+      itemLocation: this.getConfig('itemLocation'),
+    };
   }
 
   /** Whether a changed copy still says the same as the item it came from. */
   isEqualConfig(other: Item): boolean {
-    const compared = (item: Item): unknown[] => [
-      item.name,
-      item.info,
-      item.getConfig('isApproved'),
-      clone(item.pictures.getComparable()),
-      ...TAGS.map((tag) => item[tag]),
-    ];
-    return compare(compared(this), compared(other)) && !this.config.hasConfigChanges();
+    // A position that was found by itself is nothing that the user has to save.
+    const { itemLocation: _own, ...values } = this.getFormValues();
+    return compare(values, this.copied ?? other.getFormValues()) && !this.config.hasConfigChanges();
+  }
+
+  /** What the form has changed in a copy, and a position that was found by itself: others change the item meanwhile. */
+  getChanges(): ItemChanges {
+    const { name, info, itemTags, itemLocation } = this.getFormValues();
+    const { copied } = this;
+    return {
+      name: name === copied?.name ? undefined : name,
+      info: info === copied?.info ? undefined : info,
+      config: {
+        ...this.config.getChangedConfig(),
+        ...(compare(itemTags, copied?.itemTags) ? {} : { itemTags }),
+        ...(compare(itemLocation, copied?.itemLocation ?? []) ? {} : { itemLocation }),
+      },
+    };
   }
 
   isEqual(other: Item): boolean {

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { startService, TestUser } from '../testing/client.ts';
+import { shareItem } from '../testing/items.ts';
+
+test('a form that was open while others changed the item takes nothing of that back', async () => {
+  const running = await startService();
+  const [mia, anna, ben] = await Promise.all(['Mia', 'Anna', 'Ben'].map((name) => TestUser.signUp(running, name)));
+  const itemCode = await shareItem(mia!, [anna!, ben!], { hasMovementCounter: 1, valueMovementCounter: 1000 });
+  const save = async (user: TestUser, config: object, texts: object = {}): Promise<void> => {
+    const form = { action: 'insert', data: 'itemEntry', itemCode, config: JSON.stringify(config), ...texts };
+    expect(await user.ask('itemData', form)).toMatchObject({ success: true });
+  };
+  await save(mia!, { itemAdmins: [anna!.userCode] });
+  await save(
+    anna!,
+    { hasNotes: 0, itemAdmins: [anna!.userCode, ben!.userCode], itemTags: ['red'] },
+    { itemName: 'Bus' },
+  );
+  await ben!.ask('itemMovementData', { action: 'insert', itemCode, distance: 30, counterChange: 'true' });
+  await save(mia!, { hasBookingsRepeat: 0, itemLocation: [47.4, 8.5] }, { itemInfo: '' });
+
+  await anna!.ask('treeData');
+  const { entry } = anna!.tree.items.get(itemCode)!;
+  expect(entry).toMatchObject({ name: 'Bus', info: '', tag1: 'red', location: { object: { itemLocationLat: 47.4 } } });
+  expect(Object.fromEntries(entry.config.map(({ name, value }) => [name, value]))).toMatchObject({
+    hasNotes: 0,
+    hasBookingsRepeat: 0,
+    valueMovementCounter: 1030,
+    itemAdmins: [mia!.userCode, anna!.userCode, ben!.userCode],
+  });
+});
