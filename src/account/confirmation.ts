@@ -36,8 +36,8 @@ export class ViewConfirmation extends Panel {
   override backgroundNoForm = true;
   declare viewConfig: Panel['viewConfig'] & EntryForm;
 
-  override initComponentContent(): void {
-    this.viewConfig.confirmationCode = '';
+  protected override initComponent(): void {
+    super.initComponent();
     this.addDocked(
       Toolbar.create({
         left: [createBackButton(() => this.onBackAction())],
@@ -45,6 +45,10 @@ export class ViewConfirmation extends Panel {
         titleBottom: text('confirmation'),
       }),
     );
+  }
+
+  override initComponentContent(): void {
+    this.viewConfig.confirmationCode = '';
     this.add(this.createForm());
     sendEventTracking({ page: 'appConfirmAccount' });
     super.initComponentContent();

@@ -53,7 +53,8 @@ export class CreateProfile extends Panel {
     return this.viewConfig.userObject !== undefined;
   }
 
-  override initComponentContent(): void {
+  protected override initComponent(): void {
+    super.initComponent();
     this.actionButton = Button.create({
       text: text(App.config.appStatus === 2 ? 'save' : 'next'),
       ui: 'confirm',
@@ -67,6 +68,9 @@ export class CreateProfile extends Panel {
         titleBottom: text('my.profile'),
       }),
     );
+  }
+
+  override initComponentContent(): void {
     this.picture = this.createPicture();
     this.nameField = this.createNameField();
     this.add(this.picture, FieldSet.create({ items: [this.nameField] }));

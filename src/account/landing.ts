@@ -27,6 +27,11 @@ export class ViewWebWelcome extends Panel {
   override cls = 'background_nomask transparentBackground landing';
   override backgroundNoForm = true;
 
+  protected override initComponent(): void {
+    super.initComponent();
+    if (device.deviceReady) this.addDocked(Toolbar.create());
+  }
+
   override initComponentContent(): void {
     const sheet = Container.create({ cls: 'welcomeSheet' });
     sheet.add(createWelcome());
@@ -36,7 +41,6 @@ export class ViewWebWelcome extends Panel {
       Button.create({ text: text('login'), cls: 'kv-button-big', handler: () => this.enter('signIn') }),
     );
     this.add(sheet);
-    if (device.deviceReady) this.addDocked(Toolbar.create());
     super.initComponentContent();
   }
 

@@ -65,7 +65,8 @@ export class ViewWelcomeWeb extends Panel {
   private passwordField!: TextField;
   private repeatField?: TextField;
 
-  override initComponentContent(): void {
+  protected override initComponent(): void {
+    super.initComponent();
     this.addCls(this.viewConfig.transparent === false ? '' : 'transparentBackground');
     this.addDocked(
       Toolbar.create({
@@ -74,6 +75,9 @@ export class ViewWelcomeWeb extends Panel {
         titleBottom: text(this.mode === 'passwordReset' ? 'settings.profile.change.password' : 'logon'),
       }),
     );
+  }
+
+  override initComponentContent(): void {
     sendEventTracking({ page: 'browserLogin' });
     super.initComponentContent();
   }

@@ -45,12 +45,20 @@ export class ViewSheetColorPicker extends Sheet {
   /** The sliders follow the colour, not the other way round. */
   private isShowing = false;
 
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addDocked(
+      Toolbar.create({
+        left: [createBackButton(() => this.accept())],
+        right: [this.swatch],
+        titleBottom: this.viewConfig.title,
+      }),
+    );
+  }
+
   override initComponentContent(): void {
     if (this.componentContentInitialized) return;
-    const { color = FIRST_COLOR, title } = this.viewConfig;
-    this.addDocked(
-      Toolbar.create({ left: [createBackButton(() => this.accept())], right: [this.swatch], titleBottom: title }),
-    );
+    const { color = FIRST_COLOR } = this.viewConfig;
     this.buildStrips();
     this.code = TextField.create({
       ariaLabel: 'Hex',

@@ -28,16 +28,9 @@ function withEditor<B extends ScreenBase>(Base: B) {
     saveButton!: Button;
     editor!: CheckListEditor;
 
-    override initComponentContent(): void {
-      if (!this.editor) {
-        this.buildEditor();
-        sendEventTracking({ page: 'checkList' });
-      }
-      super.initComponentContent();
-    }
-
-    buildEditor(): void {
-      const { viewConfig } = this;
+    protected override initComponent(): void {
+      super.initComponent();
+      const { title } = this.viewConfig;
       this.saveButton = Button.create({
         text: text('save'),
         ui: 'confirm',
@@ -48,10 +41,22 @@ function withEditor<B extends ScreenBase>(Base: B) {
         Toolbar.create({
           left: [createCloseButton(() => void this.hide())],
           right: [this.saveButton],
-          titleTop: viewConfig.title.top,
-          titleBottom: viewConfig.title.bottom,
+          titleTop: title.top,
+          titleBottom: title.bottom,
         }),
       );
+    }
+
+    override initComponentContent(): void {
+      if (!this.editor) {
+        this.buildEditor();
+        sendEventTracking({ page: 'checkList' });
+      }
+      super.initComponentContent();
+    }
+
+    buildEditor(): void {
+      const { viewConfig } = this;
       this.editor = CheckListEditor.create({
         viewConfig,
         listeners: { valid: (isValid) => this.saveButton.setDisabled(!isValid), close: () => void this.hide() },

@@ -42,7 +42,8 @@ export class ViewPicture extends Carousel {
   declare items: ItemPictureCard[];
   private deleteButton!: Button;
 
-  override initComponentContent(): void {
+  protected override initComponent(): void {
+    super.initComponent();
     const { itemObject, userObject } = this.viewConfig;
     this.deleteButton = Button.create({
       text: text('delete.picture'),
@@ -57,6 +58,9 @@ export class ViewPicture extends Carousel {
         titleBottom: text('pictures'),
       }),
     );
+  }
+
+  override initComponentContent(): void {
     this.add(...this.createCards());
     this.addListener('cardswitch', () => this.update());
     this.update();

@@ -54,9 +54,8 @@ export class ViewPictureCrop extends Sheet {
   /** Between the two fingers of a pinch. */
   private distance = 0;
 
-  override initComponentContent(): void {
-    if (this.componentContentInitialized) return;
-    sendEventTracking({ page: 'pictureCrop' });
+  protected override initComponent(): void {
+    super.initComponent();
     this.doneButton = Button.create({
       text: text('finish'),
       ui: 'confirm',
@@ -70,6 +69,11 @@ export class ViewPictureCrop extends Sheet {
         titleBottom: text('adjust.picture'),
       }),
     );
+  }
+
+  override initComponentContent(): void {
+    if (this.componentContentInitialized) return;
+    sendEventTracking({ page: 'pictureCrop' });
     this.buildTarget();
     if (getFormFactor() !== 'phone') this.addSlider();
     super.initComponentContent();

@@ -38,20 +38,24 @@ export class ViewSheetPictureSelection extends Sheet {
   private addButton!: Button;
   private carousel!: PicCarousel;
 
-  override initComponentContent(): void {
-    if (this.componentContentInitialized) return;
-    sendEventTracking({ page: 'sheetPictureSelection' });
-    const { pictures, title, limit, disabled } = this.viewConfig;
-    const carousel = PicCarousel.create({ pictures, maxPictures: limit ?? MOST_PICTURES, readOnly: disabled === true });
-    const add = (): void => carousel.choosePicture();
+  protected override initComponent(): void {
+    super.initComponent();
+    const add = (): void => this.carousel.choosePicture();
     this.addButton = createBarButton('buttonPlus.png', text('item.edit.addPhoto'), add);
     this.addDocked(
       Toolbar.create({
         left: [createBackButton(() => this.hide())],
         right: [this.addButton],
-        titleBottom: title || text('pictures'),
+        titleBottom: this.viewConfig.title || text('pictures'),
       }),
     );
+  }
+
+  override initComponentContent(): void {
+    if (this.componentContentInitialized) return;
+    sendEventTracking({ page: 'sheetPictureSelection' });
+    const { pictures, limit, disabled } = this.viewConfig;
+    const carousel = PicCarousel.create({ pictures, maxPictures: limit ?? MOST_PICTURES, readOnly: disabled === true });
     this.carousel = carousel;
     this.add(carousel);
     carousel.addListener('carouselLengthChanged', () => this.updateAddButton());
