@@ -12,7 +12,7 @@ import { afterAll, expect, onTestFinished } from 'vitest';
 export const SOON = { timeout: 30_000 };
 
 const PASSWORD = 'korvalta';
-const SIZES = {
+export const SIZES = {
   phone: { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true },
   tablet: { viewport: { width: 820, height: 1180 }, hasTouch: true },
   desktop: { viewport: { width: 1440, height: 900 } },

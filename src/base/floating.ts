@@ -1,5 +1,6 @@
 import { type Box, mask, pageBox, unmask } from './dom.ts';
 import { cancelGestures } from './gestures.ts';
+import { Observable } from './observable.ts';
 
 export interface FloatingOptions {
   readonly el: HTMLElement;
@@ -19,6 +20,7 @@ export interface FloatingOptions {
 
 /** What lies over the page now, lowest first. */
 const open: Overlay[] = [];
+export const overlayChanges = new Observable<{ change: [] }>();
 
 export function openOverlays(): readonly Overlay[] {
   return open;
@@ -50,6 +52,7 @@ export class Overlay {
     if (component.modal || component.keepsFocus) this.takeFocus();
     updateMask(this.parent);
     if (component.hideOnMaskTap) this.hideOnOutsideTap();
+    overlayChanges.fireEvent('change');
   }
 
   close(): void {
@@ -60,6 +63,7 @@ export class Overlay {
     updateMask(this.parent);
     if (this.focused) returnFocus(this.focused);
     this.focused = null;
+    overlayChanges.fireEvent('change');
   }
 
   get isModal(): boolean {

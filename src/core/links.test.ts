@@ -20,7 +20,7 @@ const addHistory = vi.fn();
 beforeEach(() => {
   vi.stubGlobal('localStorage', new MemoryStorage());
   vi.stubGlobal('history', {
-    pushState: (_state: unknown, _title: string, url: string) => openPage(url),
+    replaceState: (_state: unknown, _title: string, url: string) => openPage(url),
   });
   registerFake('controllerViews', { showView });
   registerFake('controllerInstructions', instructions);

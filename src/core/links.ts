@@ -49,7 +49,8 @@ export const UniversalLinks = {
   /** Without a link the last one is done with, and leaves the address bar. */
   setGlobalURL(link?: string): void {
     const url = link ?? (device.deviceReady ? buildSettings.publicWebAddress : getPageAddress());
-    if (!device.deviceReady) history.pushState(null, '', url);
+    // In the place of the last one, to which the way back must not lead.
+    if (!device.deviceReady) history.replaceState(history.state, '', url);
     UniversalLinks.globalURL = url;
   },
 

@@ -8,9 +8,9 @@ import { FRAME_CLS } from './pop-up.ts';
 /** Closes what lies over the screens, as the way back does. Answers whether there was anything. */
 export function closeTopmost(): boolean {
   const messages = lookup('controllerInstructions');
-  const floating = openOverlays().flatMap(({ component }) => Component.of(component.el) ?? []);
-  const picker = floating.findLast(({ el }) => el.matches('.x-picker, .appSheet'));
-  const top = floating.findLast((component) => component instanceof PanelLifecycle || component.hideOnMaskTap);
+  const floating = findFloating();
+  const picker = floating.findLast(isPicker);
+  const top = floating.findLast(isClosable);
   if (messageBox.isShown) messageBox.dismiss();
   else if (picker) picker.hide();
   else if (messages.hasOpenMessage) messages.hideShownMessage();
@@ -18,6 +18,26 @@ export function closeTopmost(): boolean {
   else if (top) top.hide();
   else return false;
   return true;
+}
+
+/** How often `closeTopmost` has something to close. */
+export function countLayers(): number {
+  const { floatingPanel } = lookup('controllerInstructions');
+  const isLayer = (component: Component): boolean =>
+    isPicker(component) || isClosable(component) || component === floatingPanel;
+  return findFloating().filter(isLayer).length + Number(messageBox.isShown);
+}
+
+function findFloating(): Component[] {
+  return openOverlays().flatMap(({ component }) => Component.of(component.el) ?? []);
+}
+
+function isPicker({ el }: Component): boolean {
+  return el.matches('.x-picker, .appSheet');
+}
+
+function isClosable(component: Component): boolean {
+  return component instanceof PanelLifecycle || component.hideOnMaskTap;
 }
 
 /** A sheet or a pop-up, which may hold what was typed. */

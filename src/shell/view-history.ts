@@ -13,16 +13,18 @@ declare module '../base/registry.ts' {
 }
 
 /** The way back: entries of the screens that were left, oldest first. */
-export class ViewHistory extends Observable {
+export class ViewHistory extends Observable<{ change: [] }> {
   private entries: HistoryEntry[] = [];
 
   add(entry: HistoryEntry): void {
     this.entries.push(entry);
+    this.fireEvent('change');
   }
 
   /** Takes out an entry that nobody needs: the screen was never left. */
   drop(entry: HistoryEntry): void {
     this.entries = this.entries.filter((other) => other !== entry);
+    this.fireEvent('change');
   }
 
   /** The entry that back leads to: the newest that doesn't belong to the screen shown now. */
@@ -31,9 +33,22 @@ export class ViewHistory extends Observable {
     return this.entries.findLast(({ view }) => !view || view !== shown) ?? false;
   }
 
+  /** How often there is a way back. */
+  countSteps(): number {
+    let shown = getShownView();
+    let count = 0;
+    for (const { view } of this.entries.toReversed()) {
+      if (view && view === shown) continue;
+      shown = view;
+      count++;
+    }
+    return count;
+  }
+
   goBack(refresh = false): boolean {
     const target = this.hasBack();
     this.entries.length = target ? this.entries.lastIndexOf(target) : 0;
+    this.fireEvent('change');
     if (!target) return false;
     if (target.fn) {
       target.fn();
@@ -52,6 +67,7 @@ export class ViewHistory extends Observable {
 
   clearHistory(): void {
     this.entries = [];
+    this.fireEvent('change');
   }
 
   /** With all stores, at a log-out. */
@@ -64,6 +80,7 @@ export class ViewHistory extends Observable {
     const index = this.entries.findLastIndex((entry) => entry.view === view);
     if (index < 0) return null;
     const [entry] = this.entries.splice(index);
+    this.fireEvent('change');
     return entry ?? null;
   }
 

@@ -9,6 +9,7 @@ import { UniversalLinks } from '../core/links.ts';
 import { logError, logInfo, logUncaughtError } from '../core/log.ts';
 import { getFormFactor, getSystem } from '../core/platform.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
+import { reportBackSteps } from '../shell/back-steps.ts';
 import { Viewport } from '../shell/viewport.ts';
 import { loadOverwrites } from './overwrites.ts';
 import { launchApp } from './server-start.ts';
@@ -45,6 +46,7 @@ function launchInternal(): void {
   initLifeCycle();
   device.addListener('backbutton', () => lookup('controllerViews').onExternalBackAction());
   device.addListener('menubutton', () => lookup('controllerViews').onExternalMenuAction());
+  reportBackSteps();
   keepPageInPlace();
   logInfo('Starting application...');
   initDeviceType();

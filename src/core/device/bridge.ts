@@ -20,6 +20,8 @@ export interface Device {
   /** The page of the phone's settings that belongs to the app. */
   openSystemSettings(): void;
   minimize(): void;
+  /** How often "backbutton" has something to do. A phone's own button needs no telling. */
+  setBackSteps?(steps: number): void;
   hideSplashScreen(): void;
   readonly statusBar: StatusBar;
 

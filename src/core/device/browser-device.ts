@@ -1,5 +1,6 @@
 import { isSafeAddress } from '../../base/markup.ts';
 import { Observable } from '../../base/observable.ts';
+import { BackStates } from './back-states.ts';
 import type {
   Device,
   DeviceEvents,
@@ -32,6 +33,7 @@ export class BrowserDevice extends Observable<DeviceEvents> implements Device {
     setVolume: nothing,
   };
   private started = false;
+  private backStates?: BackStates;
 
   get info(): DeviceInfo {
     return { model: navigator.userAgent, version: '' };
@@ -44,6 +46,7 @@ export class BrowserDevice extends Observable<DeviceEvents> implements Device {
   start(): void {
     if (this.started) return;
     this.started = true;
+    this.backStates = new BackStates(() => this.fireEvent('backbutton'));
     window.addEventListener('offline', () => this.fireEvent('offline'));
     window.addEventListener('online', () => this.fireEvent('online'));
     document.addEventListener('visibilitychange', () => this.fireEvent(document.hidden ? 'pause' : 'resume'));
@@ -75,6 +78,10 @@ export class BrowserDevice extends Observable<DeviceEvents> implements Device {
   openSystemSettings(): void {}
 
   minimize(): void {}
+
+  setBackSteps(steps: number): void {
+    this.backStates?.setSteps(steps);
+  }
 
   hideSplashScreen(): void {}
 

@@ -1,0 +1,61 @@
+const KEY = 'backStep';
+/** With these the user may have tapped. Pages may add to the browser's history then. */
+const TAPS = ['mousedown', 'pointerup', 'keydown'] as const;
+
+/**
+ * Lets the browser's back button, which is the back gesture of phones, go back inside the client: its history has one
+ * more state for each step that there is. Browsers pass over all of them once a state was added without a tap since the
+ * last gesture, so what is missing is added at the next tap.
+ */
+export class BackStates {
+  /** How many steps back the client has. */
+  private steps = 0;
+  /** The state that is shown, 0 below all steps. */
+  private index = readIndex();
+  private isTapped = false;
+  /** On the way down without the user. */
+  private isReturning = false;
+
+  constructor(private readonly onBack: () => void) {
+    window.addEventListener('popstate', () => this.onPop());
+    const onTap = ({ isTrusted }: Event): void => {
+      if (!isTrusted) return;
+      this.isTapped = true;
+      this.align();
+    };
+    for (const name of TAPS) document.addEventListener(name, onTap, { capture: true, passive: true });
+  }
+
+  setSteps(steps: number): void {
+    this.steps = steps;
+    this.align();
+  }
+
+  /** States too many serve the next steps. Only the first screen has none, so that the button leaves it. */
+  private align(): void {
+    if (this.isReturning) return;
+    if (this.steps === 0 && this.index > 0) {
+      this.isReturning = true;
+      history.go(-this.index);
+    }
+    while (this.isTapped && this.index < this.steps) history.pushState({ [KEY]: ++this.index }, '');
+  }
+
+  private onPop(): void {
+    const isBack = readIndex() < this.index;
+    this.index = readIndex();
+    if (this.isReturning) {
+      this.isReturning = false;
+      this.align();
+    } else if (isBack) {
+      this.isTapped = false;
+      this.onBack();
+    } else {
+      this.align();
+    }
+  }
+}
+
+function readIndex(): number {
+  return Number((history.state as Record<string, unknown> | null)?.[KEY] ?? 0);
+}
