@@ -7,7 +7,7 @@ import { logIn, openBrowser, refuseHints, Service, SOON, seeHome } from './journ
 
 /** The client finds a phone, as it does in the phone's app. */
 async function usePhone(page: Page): Promise<void> {
-  const entry = 'src/core/device/fake-device.ts';
+  const entry = 'src/core/testing/fake-device.ts';
   const lib = { entry, formats: ['iife' as const], name: 'phones' };
   const [bundle] = (await build({ configFile: false, logLevel: 'warn', build: { write: false, lib } })) as [
     Rolldown.RolldownOutput,
