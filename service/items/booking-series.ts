@@ -15,7 +15,7 @@ const WEEK = 7 * 24 * 60 * 60;
 
 type Series = Pick<BookingRow, 'fromDate' | 'toDate' | 'interval' | 'interval_end' | 'timezone'>;
 
-export function ruleOf({ fromDate, toDate, interval, interval_end, timezone }: Series): RepeatRule {
+function ruleOf({ fromDate, toDate, interval, interval_end, timezone }: Series): RepeatRule {
   return RepeatRule.of({
     fromDate: new Date(fromDate * 1000),
     toDate: new Date(toDate * 1000),

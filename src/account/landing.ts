@@ -10,7 +10,7 @@ import { buildSettings } from '../core/build-settings.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text, textMarkup } from '../core/texts.ts';
-import { getAppURL, URLHelper } from '../core/urls.ts';
+import { getImageUrl, URLHelper } from '../core/urls.ts';
 import { ClickableText } from '../toolkit/clickable-text.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
@@ -50,17 +50,16 @@ export class ViewWebWelcome extends Panel {
 }
 
 function createWelcome(): Component {
-  const { resourcePath, resourcePathMandant } = App.config;
   const logo = MandantConfig.getConfigValue('logo');
   const greeting = logo
     ? (page.mandant?.displayText?.title ?? text(String(MandantConfig.getConfigValue('title'))))
     : text('app.web.welcome.welcome');
   const picture = logo
-    ? `${resourcePathMandant}images/${logo}`
-    : `${resourcePath}images/web_korvalta_name_shadow_small.png`;
+    ? getImageUrl(String(logo), App.config.resourcePathMandant)
+    : getImageUrl('web_korvalta_name_shadow_small.png');
   return Component.create({
     html: markup`<div class="welcomeText">${greeting}</div>
-      <img class="welcomeLogo" src="${getAppURL(picture, { resource: true })}" alt="${text('app.name')}">`,
+      <img class="welcomeLogo" src="${picture}" alt="${text('app.name')}">`,
   });
 }
 

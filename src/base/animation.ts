@@ -22,6 +22,8 @@ export interface Anim {
 
 /** How a screen comes over the one that it was opened from. */
 export const slideLeft: Anim = { type: 'slide', direction: 'left' };
+/** How it goes again. */
+export const slideRight: Anim = { type: 'slide', direction: 'right' };
 
 export interface AnimRun extends Anim {
   /** The element leaves. */
@@ -53,10 +55,6 @@ export function defineTransition(name: string, transition: Transition): void {
 
 export function runningAnimation(el: HTMLElement): RunningAnimation | undefined {
   return running.get(el);
-}
-
-export function finishAnimations(): void {
-  for (const animation of [...running.values()]) animation.finish();
 }
 
 function isMotionReduced(): boolean {

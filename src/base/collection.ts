@@ -60,14 +60,6 @@ export class Collection<T> implements Iterable<T> {
     return this.entries.has(this.keyOf(entry));
   }
 
-  first(): T | undefined {
-    return this.items[0];
-  }
-
-  last(): T | undefined {
-    return this.items.at(-1);
-  }
-
   find(test: (entry: T) => boolean): T | undefined {
     for (const entry of this) if (test(entry)) return entry;
     return undefined;

@@ -208,7 +208,7 @@ export interface Placement {
 
 const EDGE = 8;
 
-export function placeBeside(target: Box, size: Size, page: Size, sideways: boolean, distance: number): Placement {
+function placeBeside(target: Box, size: Size, page: Size, sideways: boolean, distance: number): Placement {
   const clamp = (value: number, room: number, length: number): number =>
     Math.max(EDGE, Math.min(value, room - length - EDGE));
   const middle = { x: (target.left + target.right) / 2, y: (target.top + target.bottom) / 2 };

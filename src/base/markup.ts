@@ -46,7 +46,7 @@ export function setContent(element: Element, content: MarkupValue): void {
 }
 
 /** Shows the pictures that markup names. */
-export function showPictures(root: ParentNode): void {
+function showPictures(root: ParentNode): void {
   for (const el of root.querySelectorAll<HTMLElement>('[data-image], [data-mask]')) {
     const { image, mask } = el.dataset;
     if (image) el.style.backgroundImage = cssUrl(image);

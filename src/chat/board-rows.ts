@@ -77,7 +77,7 @@ export function codesOf({ data }: UserChatModel): readonly string[] {
   return data.compressCodes ?? [data.chatCode];
 }
 
-export const isTyped = (object: unknown): boolean =>
+const isTyped = (object: unknown): boolean =>
   !object || (typeof object === 'object' && Object.keys(object).length === 0);
 
 export const isPicture = (object: unknown): object is string => getKind(object) === 'chatPicture';

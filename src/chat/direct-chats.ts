@@ -86,8 +86,7 @@ export class ViewMessagesList extends Panel {
   }
 
   private showChat(chat: Messages): void {
-    const history = { view: 'panelMessagesList', config: { viewConfig: this.viewConfig } };
-    dispatch({ controller: 'controllerChat', action: 'showChat', chat, history });
+    dispatch({ controller: 'controllerChat', action: 'showChat', chat, history: this.getHistory() });
   }
 
   /** The user picks somebody to write to. */

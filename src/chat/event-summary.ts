@@ -71,7 +71,7 @@ export function writeLength(from: Date, to: Date, isByDay: boolean): string {
 const SIX_DAYS = 6 * 24 * 3600;
 
 /** "Today", "Fri", "12.6." */
-export function writeDay(date: Date): string {
+function writeDay(date: Date): string {
   const isSoon = isWithinNextSecond(date, SIX_DAYS, true) && !isToday(date) && !isTomorrow(date);
   return isSoon ? getWrittenDay(date, true) : getSimpleTime(date, { time: false });
 }

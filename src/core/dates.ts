@@ -4,7 +4,7 @@ import { startOfDay } from './days.ts';
 import { logDebug, logError } from './log.ts';
 
 /** Everything that is done with dates and times; the parts stand in files of their own. */
-export { daysInMonth, SERVER_FORMAT } from './date-format.ts';
+export { SERVER_FORMAT } from './date-format.ts';
 export {
   formatDate,
   getFormattedTimeSplit,
@@ -18,14 +18,11 @@ export {
 export * from './days.ts';
 export { getLocalePattern } from './locale-pattern.ts';
 export {
-  deviceZone,
   dst,
   getDSTOffset,
   getTimezoneInfo,
   stdTimezoneOffset,
   type TimezoneInfo,
-  zoneAbbreviation,
-  zoneOffset,
 } from './time-zones.ts';
 
 /**

@@ -15,7 +15,7 @@ const namedValue = new RegExp(
 const address = /\b[a-z][a-z\d+.-]{0,20}:\/\/[^\s"'<]+/gi;
 
 /** Whether the value under this name is a secret. Storage keys count by their last word. */
-export function isSecret(name: string): boolean {
+function isSecret(name: string): boolean {
   return secretName.test(name);
 }
 

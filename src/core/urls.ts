@@ -19,9 +19,9 @@ export function getAppURL(path: string, { resource = false, common = false } = {
   return page.beta ? URLHelper.add(url, `ts=${now()}`) : url;
 }
 
-/** The address of one of the client's own pictures. */
-export function getImageUrl(file: string): string {
-  return getAppURL(`${App.config.resourcePath}images/${file}`, { resource: true });
+/** The address of one of the client's own pictures, or of one in a tenant's folder. */
+export function getImageUrl(file: string, folder = App.config.resourcePath): string {
+  return getAppURL(`${folder}images/${file}`, { resource: true });
 }
 
 /** Reads and extends the query of an address. */

@@ -258,7 +258,7 @@ export class FormItem extends Panel {
 
   private showUsers(rowId: string): void {
     this.setActiveElement(rowId);
-    const history = { view: this.viewName, config: { viewConfig: this.viewConfig } };
+    const history = this.getHistory();
     lookup('itemUsers').showItemUsers({ item: this.item, admin: true, history });
   }
 

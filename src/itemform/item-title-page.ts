@@ -1,3 +1,4 @@
+import { slideRight } from '../base/animation.ts';
 import { dispatch } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { EXPENSES } from '../components/categories/categories.ts';
@@ -45,7 +46,7 @@ export class ViewItemFormTitle extends ItemSettingsPage {
       controller: 'controllerItemForm',
       action: 'showItemForm',
       config: { viewConfig: this.viewConfig },
-      anim: { type: 'slide', direction: 'right' },
+      anim: slideRight,
     });
   }
 }

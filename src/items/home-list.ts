@@ -147,7 +147,7 @@ export class PanelItems extends Panel {
       });
     } else if (name === 'cost') {
       const history = lookup('StoreViewHistory');
-      history.add({ view: 'panelItems', config: { viewConfig: this.viewConfig } });
+      history.add(this.getHistory());
       history.add({ view: 'panelItem', config: { viewConfig: { itemObject: item } } });
       history.add({ view: 'panelItemCosts', config: { viewConfig: { itemObject: item } } });
       lookup('controllerCosts').newForm({ item });
@@ -159,7 +159,7 @@ export class PanelItems extends Panel {
     this.setActiveElement(null, '', this.list.scroller);
     lookup('controllerItemForm').showSuggestions({
       viewConfig: { hasBackButton: true, title: { bottom: text('app.newItemForm1.title') } },
-      history: { view: 'panelItems', config: { viewConfig: this.viewConfig } },
+      history: this.getHistory(),
     });
   }
 

@@ -1,3 +1,4 @@
+import { slideRight } from '../base/animation.ts';
 import './item-notices.css';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
@@ -78,7 +79,7 @@ export class ViewItemSettings extends ItemScreen {
       controller: 'controllerItemForm',
       action: 'showItemForm',
       config: { viewConfig: this.viewConfig },
-      anim: { type: 'slide', direction: 'right' },
+      anim: slideRight,
     });
   }
 }

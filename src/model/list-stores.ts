@@ -28,7 +28,7 @@ const HEADINGS: Record<string, string> = {
 };
 
 /** The heading of rows of several kinds in one list; rows of no kind have none. */
-export function getKindHeading({ group }: RowOrder): string {
+function getKindHeading({ group }: RowOrder): string {
   const key = group?.id && Object.hasOwn(HEADINGS, group.id) ? HEADINGS[group.id] : undefined;
   return key ? text(key) : '';
 }

@@ -3,10 +3,10 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { booleanField, type DataOf, DataRecord, dateField, textField, valueField, wholeField } from '../base/record.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { alert } from '../core/alert.ts';
-import { App } from '../core/app.ts';
 import { parseDate } from '../core/dates.ts';
 import type { SearchHelper } from '../core/search-helper.ts';
 import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
 import type { RowOrder, SwipeButton } from './list-records.ts';
 
 type Members = Record<string, unknown>;
@@ -43,7 +43,7 @@ export class UserGroupModel extends DataRecord<UserGroupData> {
   }
 
   getSwipeConfig(): SwipeButton[] {
-    const icon = `${App.config.resourcePath}images/Button_trash.png`;
+    const icon = getImageUrl('Button_trash.png');
     return [{ name: 'delete', text: text('delete'), icon, style: { background: 'var(--kv-red-strong)' } }];
   }
 

@@ -1,3 +1,4 @@
+import { slideRight } from '../base/animation.ts';
 import type { Code } from '../base/code.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
 import { openView, openViewByName } from '../base/views.ts';
@@ -154,12 +155,12 @@ export function deleteAccount(send: Send): void {
   });
 }
 
-export function getAccounts(): RememberedAccount[] {
+function getAccounts(): RememberedAccount[] {
   const accounts = StoreLocalStorage.getItem<RememberedAccount[]>(ACCOUNTS);
   return Array.isArray(accounts) ? accounts : [];
 }
 
-export function forgetAccount(uid?: string): void {
+function forgetAccount(uid?: string): void {
   const accounts = getAccounts();
   const index = accounts.findIndex((account) => account.uid === uid);
   if (index >= 0) accounts.splice(index, 1);
@@ -233,7 +234,7 @@ export function handleNewVersion({ versionExpired, expires }: NewVersion): void 
   });
 }
 
-export function showVersionNews(): void {
+function showVersionNews(): void {
   const history = lookup('StoreViewHistory');
   history.clearHistory();
   history.add({ view: 'panelItems' });
@@ -250,11 +251,7 @@ export interface RemovedItem {
 export function itemRemoved({ item, selfDeleting, silent }: RemovedItem): void {
   setActiveItemCode();
   lookup('StoreViewHistory').clearHistory();
-  openView(
-    'panelItems',
-    {},
-    { data: lookup('TreeStore').getItems(), anim: { type: 'slide', direction: 'right' }, history: false },
-  );
+  openView('panelItems', {}, { data: lookup('TreeStore').getItems(), anim: slideRight, history: false });
   if (silent || selfDeleting || item.admin === 1) return;
   alert({
     ui: 'decline',

@@ -1,3 +1,4 @@
+import { slideRight } from '../base/animation.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { cssUrl } from '../base/dom.ts';
@@ -355,7 +356,7 @@ function showPromotion(adObject: object, onCancelAction?: () => void): void {
   openViewByName(
     'panelAds',
     { data: adObject, onCancelAction },
-    { showRendered: false, anim: { type: 'slide', direction: 'right' }, history: false },
+    { showRendered: false, anim: slideRight, history: false },
   );
 }
 

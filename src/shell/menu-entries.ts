@@ -5,7 +5,7 @@ import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
-import { getAppURL } from '../core/urls.ts';
+import { getImageUrl } from '../core/urls.ts';
 import type { User } from '../model/user.ts';
 import type { ViewRequest } from './view-request.ts';
 
@@ -171,19 +171,15 @@ export function createEntries(withBadges: boolean): MenuModel[] {
         view,
         name: name(),
         newsIndicator: (withBadges && badge?.()) || 0,
-        ...(code === MENU.profile ? getOwnPicture() : { picRef: getPicture(picture ?? 'menu_individual.png') }),
+        ...(code === MENU.profile ? getOwnPicture() : { picRef: getImageUrl(picture ?? 'menu_individual.png') }),
       }),
   );
-}
-
-function getPicture(file: string): string {
-  return getAppURL(`${App.config.resourcePath}images/${file}`, { resource: true });
 }
 
 function getOwnPicture() {
   const { userConfig } = App.config;
   const me = userConfig && lookup('TreeStore').getUser(userConfig.userCode);
-  const picRef = me?.picture ? me.getPicture(true) : getPicture('StartUpImage.png');
+  const picRef = me?.picture ? me.getPicture(true) : getImageUrl('StartUpImage.png');
   return { picRef, userPic: true, cls: 'menuList_profile' };
 }
 

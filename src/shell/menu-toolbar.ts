@@ -1,9 +1,8 @@
 import { Button } from '../base/button.ts';
 import { lookup, register } from '../base/registry.ts';
 import { BaseToolbar } from '../base/toolbar.ts';
-import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
-import { getAppURL } from '../core/urls.ts';
+import { getImageUrl } from '../core/urls.ts';
 import { getDirectBadges, getItemBadges, hasEntry, MENU } from './menu-entries.ts';
 
 interface Tab {
@@ -52,11 +51,10 @@ export class MenuToolbar extends BaseToolbar {
     const { activeCode } = lookup('viewport');
     for (const { code, key, icon } of TABS) {
       const isEmpty = code !== activeCode && code !== MENU.search;
-      const file = `${App.config.resourcePath}images/${icon}${isEmpty ? '_empty' : ''}.png`;
       this.buttons
         .get(code)
         ?.setText(text(key))
-        .setIcon(getAppURL(file, { resource: true }));
+        .setIcon(getImageUrl(`${icon}${isEmpty ? '_empty' : ''}.png`));
     }
   }
 

@@ -116,11 +116,12 @@ export class Menu {
       viewport.appContainerDeactivate({}, true);
       return;
     }
-    lookup('controllerViews').whenLoaded(request.view, () => {
+    const views = lookup('controllerViews');
+    views.whenLoaded(request.view, () => {
       viewport.activeCode = code;
       lookup('StoreViewHistory').clearHistory();
       setActiveItemCode();
-      dispatch({ controller: 'controllerViews', action: 'showView', ...request });
+      views.showView(request);
       this.clearSelection();
       viewport.appContainerDeactivate({}, true);
     });

@@ -8,7 +8,7 @@ import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { Store } from '../base/store.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
-import { getAppURL, getUrl } from '../core/urls.ts';
+import { getImageUrl, getUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { ModelGeneric } from '../model/list-records.ts';
 import { createCloseButton } from '../toolkit/bar-button.ts';
@@ -167,7 +167,7 @@ export abstract class SelectionSheet extends Sheet {
 }
 
 function drawRow({ title, info, topRight, fixed, userCode, picture }: SelectionRecord['data']): Markup {
-  const image = picture ? getUrl(`kvi/user/small/${encodeURIComponent(picture)}`) : getImage('individual.png');
+  const image = picture ? getUrl(`kvi/user/small/${encodeURIComponent(picture)}`) : getImageUrl('individual.png');
   return markup`<div class="ux-standard-list-item-wrapper ${!userCode && 'noPicture'}"><span class="selectBox ${fixed && 'fixed'}"></span>${
     userCode && markup`<div class="ux-standard-list-picture user"><img src="${image}" alt="" loading="lazy"></div>`
   }<div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>${
@@ -180,9 +180,5 @@ function drawRow({ title, info, topRight, fixed, userCode, picture }: SelectionR
 function drawAllRow(picture?: string | null): Markup {
   return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox"></span><div class="ux-standard-list-picture ${
     !picture && 'noPicture'
-  }"><img src="${picture || getImage('button_all.png')}" alt=""></div><div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${text('all')}</div></div></div></div>`;
-}
-
-function getImage(name: string): string {
-  return getAppURL(`${App.config.resourcePath}images/${name}`, { resource: true });
+  }"><img src="${picture || getImageUrl('button_all.png')}" alt=""></div><div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${text('all')}</div></div></div></div>`;
 }

@@ -3,7 +3,7 @@ import { Component } from '../base/component.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { cssUrl } from '../base/dom.ts';
 import { App, page } from '../core/app.ts';
-import { getAppURL } from '../core/urls.ts';
+import { getImageUrl } from '../core/urls.ts';
 
 const INTERVAL = 10_000;
 const PICTURES = 9;
@@ -28,7 +28,7 @@ export class Slideshow extends CardPanel {
     const tenantPictures = page.mandant?.bgImages?.length;
     const folder = tenantPictures ? App.config.resourcePathMandant : App.config.resourcePath;
     const number = 1 + Math.floor(Math.random() * (tenantPictures || PICTURES));
-    const address = getAppURL(`${folder}images/korvalta_bg_00${number}.jpg`, { resource: true });
+    const address = getImageUrl(`korvalta_bg_00${number}.jpg`, folder);
     // A picture that is still on its way would wipe the last one away and show nothing.
     if (!(await load(address)) || this.isDestroyed) return;
     const picture = Component.create({ cls: 'viewPortPicture' });

@@ -1,4 +1,4 @@
-import type { Anim } from '../base/animation.ts';
+import { slideRight } from '../base/animation.ts';
 import type { Code } from '../base/code.ts';
 import { Observable } from '../base/observable.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
@@ -57,8 +57,7 @@ export class ViewHistory extends Observable<{ change: [] }> {
     const entry = target.hOFn?.(target) ?? target;
     const viewConfig = getViewConfig(entry);
     if (refresh && viewConfig?.itemObject) refreshItem(viewConfig);
-    const back: Anim = { type: 'slide', direction: 'right' };
-    const { controller = 'controllerViews', action = 'showView', anim = back } = entry;
+    const { controller = 'controllerViews', action = 'showView', anim = slideRight } = entry;
     const request = { ...entry, controller, action, anim };
     logDebug('Target History Object: ', request);
     dispatch(request as never);

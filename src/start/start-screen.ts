@@ -9,7 +9,7 @@ import { App, page } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { initMandant, MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
-import { getAppURL } from '../core/urls.ts';
+import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { ProgressLoader } from '../toolkit/progress-loader.ts';
@@ -89,15 +89,14 @@ export class ViewInit extends Panel {
 }
 
 function createLogo(): Component {
-  const { resourcePath, resourcePathMandant } = App.config;
   const isTenant = page.mandant && !MandantConfig.getConfigValue('isKorvalta');
   const picture = isTenant
-    ? `${resourcePathMandant}images/${MandantConfig.getConfigValue('logo')}`
-    : `${resourcePath}images/web_korvalta_name_shadow_small.png`;
+    ? getImageUrl(String(MandantConfig.getConfigValue('logo')), App.config.resourcePathMandant)
+    : getImageUrl('web_korvalta_name_shadow_small.png');
   const title = isTenant && page.mandant?.displayText?.title;
   return Component.create({
     cls: 'startLogo',
-    html: markup`${title && markup`<div class="title">${title}</div>`}<img src="${getAppURL(picture, { resource: true })}" alt="Korvalta" width="300">`,
+    html: markup`${title && markup`<div class="title">${title}</div>`}<img src="${picture}" alt="Korvalta" width="300">`,
   });
 }
 

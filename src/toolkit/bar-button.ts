@@ -1,7 +1,6 @@
 import { Button } from '../base/button.ts';
-import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
-import { getAppURL } from '../core/urls.ts';
+import { getImageUrl } from '../core/urls.ts';
 
 /** A button of a title bar that is only a picture: its address under the resources, and what it does. */
 export function createBarButton(image: string, label: string, handler: () => void, name = ''): Button {
@@ -9,7 +8,7 @@ export function createBarButton(image: string, label: string, handler: () => voi
     name,
     cls: 'barIcon',
     ariaLabel: label,
-    icon: getAppURL(`${App.config.resourcePath}images/${image}`, { resource: true }),
+    icon: getImageUrl(image),
     iconMask: true,
     handler,
   });

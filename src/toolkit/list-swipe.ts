@@ -3,8 +3,8 @@ import { cancelGestures, type GestureEvent } from '../base/gestures.ts';
 import type { AnyRecord } from '../base/record.ts';
 import { dispatch } from '../base/registry.ts';
 import type { Scroller } from '../base/scroller.ts';
-import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
 import type { SwipeButton } from '../model/list-records.ts';
 
 /** What swiping needs of the list that it belongs to. */
@@ -52,7 +52,7 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
   }
 
   private createMore(): SwipeButton {
-    const icon = `${App.config.resourcePath}images/Button_more.png`;
+    const icon = getImageUrl('Button_more.png');
     return { name: 'more', text: text('more'), icon, cls: 'ux-list-button-more' };
   }
 

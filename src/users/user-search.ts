@@ -65,7 +65,7 @@ export class ViewServerUser extends Panel {
     const userCode = this.list.store.getAt(index)?.data.userCode;
     if (!userCode) return;
     this.setActiveElement(index, '', this.list.scroller);
-    showProfile(userCode, { config: { viewConfig: this.viewConfig } });
+    showProfile(userCode, this.getHistory());
   }
 
   override onViewActivated(): void {

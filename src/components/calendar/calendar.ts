@@ -6,7 +6,7 @@ import { type GestureEvent, listenToTaps } from '../../base/gestures.ts';
 import { type Markup, markup, setContent } from '../../base/markup.ts';
 import { App } from '../../core/app.ts';
 import { addDays, addMonths, getTomorrow, getWrittenDay, getWrittenMonth, startOfDay } from '../../core/dates.ts';
-import { getAppURL } from '../../core/urls.ts';
+import { getImageUrl } from '../../core/urls.ts';
 import type { ItemStoreBooking } from '../../model/booking-store.ts';
 import { WheelTurns } from '../../toolkit/wheel-turns.ts';
 import { drawWeeks } from './day-cells.ts';
@@ -355,7 +355,7 @@ export class Calendar extends Component {
 }
 
 function drawArrow(cls: string, image: string): Markup {
-  const address = getAppURL(`${App.config.resourcePath}images/${image}`, { resource: true });
+  const address = getImageUrl(image);
   return markup`<button type="button" class="${cls}"><span data-mask="${address}"></span></button>`;
 }
 

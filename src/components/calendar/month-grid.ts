@@ -39,10 +39,6 @@ export class MonthGrid {
     return toDayNumber(date) - this.start;
   }
 
-  has(date: Date): boolean {
-    return this.days[this.indexOf(date)] !== undefined;
-  }
-
   /** The months that the days belong to; more than 1 away are the days that fill the first and the last week. */
   monthsFromShown(date: Date): number {
     return countMonths(date) - countMonths(this.month);

@@ -6,7 +6,7 @@ import type { MonthGrid, Neighbour } from './month-grid.ts';
 /** Pixels of a day. */
 export const DAY_HEIGHT = 43;
 /** There is room for the longest month; a shorter one leaves it empty. */
-export const MOST_WEEKS = 6;
+const MOST_WEEKS = 6;
 
 interface MonthSlideEvents {
   /** The user has dragged the weeks and let go: towards another month, or back to this one. */

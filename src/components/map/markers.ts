@@ -3,8 +3,7 @@ import type { Code } from '../../base/code.ts';
 import { createDiv, cssUrl } from '../../base/dom.ts';
 import { type GestureEvent, listenToTaps, makeTappable } from '../../base/gestures.ts';
 import { markup, setContent } from '../../base/markup.ts';
-import { App } from '../../core/app.ts';
-import { getAppURL } from '../../core/urls.ts';
+import { getImageUrl } from '../../core/urls.ts';
 import type { Position } from '../../model/location.ts';
 import { findUser } from '../../model/people.ts';
 import type { InteractiveMap, MapMarker } from './interactive-map.ts';
@@ -23,7 +22,7 @@ export function createPin(file = 'maps_marker.png'): HTMLElement {
       markup`<svg viewBox="0 0 50 50" aria-hidden="true"><path d="M25 47.5C25 47.5 9.5 31.5 9.5 18.5a15.5 15.5 0 0 1 31 0C40.5 31.5 25 47.5 25 47.5z"/><circle cx="25" cy="18.5" r="6"/></svg>`,
     );
   } else {
-    pin.style.backgroundImage = cssUrl(getAppURL(`${App.config.resourcePath}images/${file}`, { resource: true }));
+    pin.style.backgroundImage = cssUrl(getImageUrl(file));
   }
   return pin;
 }

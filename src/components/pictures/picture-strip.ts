@@ -4,7 +4,7 @@ import { openView } from '../../base/views.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { text } from '../../core/texts.ts';
-import { getAppURL } from '../../core/urls.ts';
+import { getImageUrl } from '../../core/urls.ts';
 import { TextFieldOption } from '../../toolkit/option-row.ts';
 import { ItemIcon } from '../item-icon.ts';
 import {
@@ -130,6 +130,6 @@ function createTile(entry: PictureEntry): ItemIcon {
 }
 
 function createAddTile(): ItemIcon {
-  const mask = getAppURL(`${App.config.resourcePath}images/buttonUpload.png`, { resource: true });
+  const mask = getImageUrl('buttonUpload.png');
   return ItemIcon.create({ mask, size: TILE, cls: 'add' });
 }

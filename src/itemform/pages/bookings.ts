@@ -8,7 +8,6 @@ import { MandantConfig } from '../../core/tenant.ts';
 import { text } from '../../core/texts.ts';
 import { getImageUrl } from '../../core/urls.ts';
 import type { Item } from '../../model/item.ts';
-import type { HistoryEntry } from '../../shell/view-request.ts';
 import { FieldSet } from '../../toolkit/field-set.ts';
 import { type OptionRow, TextFieldOption } from '../../toolkit/option-row.ts';
 import { PageHeader } from './page-header.ts';
@@ -75,10 +74,6 @@ export class ViewItemFormBookings extends ItemSettingsPage {
 
   private enableDetails(): void {
     for (const part of this.details) part.setDisabled(!this.item.isOn('hasBookings'));
-  }
-
-  private get wayBack(): HistoryEntry {
-    return { view: this.viewName, config: { viewConfig: this.viewConfig } };
   }
 
   // ------------------------------------------------------------------------------------------- blocked times
@@ -152,7 +147,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
       item: this.item,
       checklist: clone(this.getCheckList()),
       onChangeItemFn: () => this.onCheckListChanged(),
-      history: this.wayBack,
+      history: this.getHistory(),
     });
   }
 

@@ -1,3 +1,4 @@
+import { slideRight } from '../../base/animation.ts';
 import './settings-page.css';
 import { sameCode } from '../../base/code.ts';
 import type { Component } from '../../base/component.ts';
@@ -72,8 +73,7 @@ export abstract class ItemSettingsPage extends Panel {
   /** For pages that the form opens without noting the way back. */
   protected returnToForm(): void {
     const config = { viewConfig: this.viewConfig };
-    const anim = { type: 'slide', direction: 'right' } as const;
-    dispatch({ controller: 'controllerItemForm', action: 'showItemForm', config, anim });
+    dispatch({ controller: 'controllerItemForm', action: 'showItemForm', config, anim: slideRight });
   }
 
   override onBeforeCardSwitchProceed(): boolean {

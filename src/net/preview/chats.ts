@@ -7,7 +7,7 @@ import { FLIGHTS, SAILING, SAILING_GERMAN } from './records.ts';
 
 /** What has been said in the items, the newest first. */
 
-export const NEWEST_CHAT_CODE = 136_941;
+const NEWEST_CHAT_CODE = 136_941;
 const ITEM_CHAT = 1;
 
 interface Said {
