@@ -1,15 +1,17 @@
-import type { AppConfiguration, AppSettings, Flag, LanguageCode } from '../src/core/protocol.ts';
+import type { AppConfiguration, AppSettings, LanguageCode } from '../src/core/protocol.ts';
 import { currencyLists } from './currencies.ts';
+import type { Settings } from './settings.ts';
 import { languageCodes } from './texts.ts';
 import { serverTime } from './times.ts';
 
 const HOME: Record<LanguageCode, string> = { 1: 'en-US', 2: 'de-DE', 3: 'fr-FR', 4: 'es-ES' };
 
-/** 1: somebody looks at an item before strangers can find it. */
-export const publicItemsNeedApproval: Flag = 1;
-
 /** Everything that the client needs to know before it does anything, for one who isn't logged in as well. */
-export function appConfiguration(langCode: LanguageCode, tags: string[], tracking: boolean): AppConfiguration {
+export function appConfiguration(
+  langCode: LanguageCode,
+  tags: string[],
+  { tracking, publicItemsNeedApproval }: Settings,
+): AppConfiguration {
   const locale = localeOf(tags, langCode);
   return {
     codes: { currency: currencyLists, languages: languageCodes },
@@ -24,7 +26,7 @@ export function appConfiguration(langCode: LanguageCode, tags: string[], trackin
       loggingActivated: true,
       loggingLimit: 30,
       tracking,
-      publicItemsNeedApproval,
+      publicItemsNeedApproval: publicItemsNeedApproval ? 1 : 0,
       publicSearchLimitPublicItems: 0,
       locationTracking: {
         positionMinTrashold: 20,

@@ -430,4 +430,12 @@ export const schema: readonly string[] = [
   ALTER TABLE additions ADD COLUMN createTime INTEGER NOT NULL DEFAULT 0;
   UPDATE additions SET createTime = unixepoch();
   `,
+  `
+  -- Public items waited for an approval that nobody could give.
+  UPDATE clock SET tick = max(tick + 1, unixepoch());
+  UPDATE members SET newsRev = (SELECT tick FROM clock) WHERE removed = 0 AND itemCode IN
+    (SELECT itemCode FROM items WHERE json_extract(config, '$.isApproved') IN (0, 3));
+  UPDATE items SET config = json_set(config, '$.isApproved', 1), rev = (SELECT tick FROM clock)
+    WHERE json_extract(config, '$.isApproved') IN (0, 3);
+  `,
 ];

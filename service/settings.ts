@@ -25,6 +25,8 @@ export interface Settings {
   passwordCost: number;
   /** KORVALTA_TRACKING (1 or 0): clients report which pages are used. */
   tracking: boolean;
+  /** KORVALTA_PUBLIC_APPROVAL (1 or 0): somebody looks at an item before strangers can find it. */
+  publicItemsNeedApproval: boolean;
   /** KORVALTA_DEMO (1 or 0): a new database begins with the demonstration household. Without it: only on loopback. */
   demonstration: boolean;
   /** KORVALTA_DEMO_PASSWORD */
@@ -55,6 +57,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     embeddedBy: env.KORVALTA_EMBEDDED_BY ?? '',
     passwordCost: Number(env.KORVALTA_PASSWORD_COST ?? 15),
     tracking: env.KORVALTA_TRACKING === '1',
+    publicItemsNeedApproval: env.KORVALTA_PUBLIC_APPROVAL === '1',
     demonstration,
     demonstrationPassword: env.KORVALTA_DEMO_PASSWORD ?? 'korvalta',
     superUsers: listAddresses(env.KORVALTA_SUPER_USERS ?? (isOwnDemonstration ? demoAdministrators.superUser : '')),

@@ -14,7 +14,7 @@ function release({ app }: Running): void {
 }
 
 test('somebody who asks to join sees nothing until he is accepted, and then everything', async () => {
-  const running = await startService();
+  const running = await startService({ publicItemsNeedApproval: true });
   const [mia, anna, tom] = (await signUp(running, 'Mia', 'Anna', 'Tom')) as [TestUser, TestUser, TestUser];
   const itemCode = await shareItem(mia, [anna], { isPublic: 2.5 });
   expect(mia.tree.items.get(itemCode)!.entry.config).toContainEqual({ name: 'isApproved', value: 0 });

@@ -1,4 +1,7 @@
+import { join } from 'node:path';
+import BetterSqlite from 'better-sqlite3';
 import { expect, test } from 'vitest';
+import { schema } from '../schema.ts';
 import { startService, TestUser } from '../testing/client.ts';
 import { shareItem } from '../testing/items.ts';
 
@@ -28,4 +31,25 @@ test('a form that was open while others changed the item takes nothing of that b
     valueMovementCounter: 1030,
     itemAdmins: [mia!.userCode, anna!.userCode, ben!.userCode],
   });
+});
+
+test('a public item waits for an approval only where the service wants one', async () => {
+  const add = async (publicItemsNeedApproval: boolean) => {
+    const running = await startService({ publicItemsNeedApproval });
+    const mia = await TestUser.signUp(running, 'Mia');
+    const itemCode = await shareItem(mia, [], { isPublic: 2.5 });
+    const isApproved = () =>
+      mia.tree.items.get(itemCode)!.entry.config.find(({ name }) => name === 'isApproved')?.value;
+    return { running, mia, isApproved };
+  };
+  expect((await add(false)).isApproved()).toBe(1);
+  const { running, mia, isApproved } = await add(true);
+  expect(isApproved()).toBe(0);
+
+  // Those that waited when nobody could approve them were released.
+  const file = new BetterSqlite(join(running.folder, 'korvalta.sqlite'));
+  file.exec(schema.find((step) => step.includes('$.isApproved'))!);
+  file.close();
+  await mia.ask('treeData');
+  expect(isApproved()).toBe(1);
 });

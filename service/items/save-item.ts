@@ -1,5 +1,4 @@
 import type { User } from '../accounts.ts';
-import { publicItemsNeedApproval } from '../app-config.ts';
 import { type Database, seconds } from '../database.ts';
 import { randomToken } from '../secrets.ts';
 import { updateClosing } from './bookings.ts';
@@ -23,13 +22,13 @@ const DECLINED = 2;
 /** The item was private before: its members go on using it meanwhile. */
 const USED_WHILE_WAITING = 3;
 
-/** Adds an item, which its maker owns, and answers its code. */
-export function addItem(db: Database, user: User, form: ItemForm): number {
+/** Adds an item, which its maker owns, and answers its code. A public one may have to be approved first. */
+export function addItem(db: Database, user: User, form: ItemForm, needsApproval = false): number {
   const { settings, position, ...texts } = readItem(form);
   const { userCode } = user;
   const config = {
     ...settings,
-    isApproved: settings.isPublic === 0 || !publicItemsNeedApproval ? APPROVED : WAITING,
+    isApproved: settings.isPublic === 0 || !needsApproval ? APPROVED : WAITING,
     isPublicFixed: 0,
     checkList: 0,
     adminInfoVisibility: 0,
@@ -53,7 +52,12 @@ export function addItem(db: Database, user: User, form: ItemForm): number {
 }
 
 /** What the form doesn't name stays as it is, and so does what isn't decided there. */
-export function changeItem(db: Database, { item, settings: before, member }: Membership, form: ItemForm): void {
+export function changeItem(
+  db: Database,
+  { item, settings: before, member }: Membership,
+  form: ItemForm,
+  needsApproval = false,
+): void {
   const { name = item.name, info = item.info } = form;
   const { settings: wanted, position, ...texts } = readItem({ name, info, config: { ...before, ...form.config } });
   const { itemCode } = item;
@@ -66,7 +70,7 @@ export function changeItem(db: Database, { item, settings: before, member }: Mem
       checkList: before.checkList,
       adminInfoVisibility: before.adminInfoVisibility,
       isWish: before.isWish,
-      isApproved: approvalAfter(before, wanted),
+      isApproved: needsApproval ? approvalAfter(before, wanted) : APPROVED,
       itemAdmins: [],
       valuePricePerReceiver: readReceivers(db, item, wanted),
     };
@@ -93,7 +97,7 @@ function readItem({ name, info, config }: ItemForm) {
 }
 
 function approvalAfter({ isPublic, isApproved }: ItemSettings, wanted: ItemSettings): number {
-  if (wanted.isPublic === 0 || !publicItemsNeedApproval) return APPROVED;
+  if (wanted.isPublic === 0) return APPROVED;
   if (isPublic === 0) return USED_WHILE_WAITING;
   return isApproved === DECLINED ? WAITING : isApproved;
 }

@@ -36,7 +36,7 @@ function configure({ params, service, ...call }: Call, user?: User): AppConfigAn
   if (user) rememberLanguage(service.db, user, langCode);
 
   const lang = language(langCode);
-  const config = appConfiguration(langCode, tags, service.settings.tracking);
+  const config = appConfiguration(langCode, tags, service.settings);
   if (lang.version !== params.value('langVersion')) config.lang = lang;
   return { success: true, config, newVersion: newVersionFor(params.value('clientVersion')) };
 }

@@ -40,16 +40,17 @@ function insert(call: UserCall): ItemAnswer {
   return { success: true, itemCode: save(call) };
 }
 
-function save({ params, user, service: { db } }: UserCall): number {
+function save({ params, user, service: { db, settings } }: UserCall): number {
   const itemCode = params.number('itemCode') ?? -1;
+  const { publicItemsNeedApproval: needsApproval } = settings;
   const form = {
     name: params.has('itemName') ? params.text('itemName') : undefined,
     info: params.has('itemInfo') ? params.text('itemInfo') : undefined,
     config: { ...(params.json('config') ?? {}) },
   };
-  const change = (code: number): void => changeItem(db, administeredItem(db, code, user), form);
+  const change = (code: number): void => changeItem(db, administeredItem(db, code, user), form, needsApproval);
   if (itemCode === -1)
-    return addOnce(db, user.userCode, params.value('insertId'), () => addItem(db, user, form), change);
+    return addOnce(db, user.userCode, params.value('insertId'), () => addItem(db, user, form, needsApproval), change);
   change(itemCode);
   return itemCode;
 }

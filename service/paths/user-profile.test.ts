@@ -3,7 +3,7 @@ import { startService, TestUser } from '../testing/client.ts';
 import { shareItem } from '../testing/items.ts';
 
 test('strangers see a person only with the items that everybody can find', async () => {
-  const running = await startService();
+  const running = await startService({ publicItemsNeedApproval: true });
   const mia = await TestUser.signUp(running, 'Mia');
   const anna = await TestUser.signUp(running, 'Anna');
   const tom = await TestUser.signUp(running, 'Tom');
