@@ -17,6 +17,7 @@ const ME = 7;
 /** Batches on their way, the oldest first. */
 const sent: TreeRequest[] = [];
 const showMessages = vi.fn();
+const tell = vi.fn();
 const treeListeners: (() => void)[] = [];
 let items: Set<number>;
 
@@ -56,6 +57,7 @@ beforeAll(() => {
   vi.useFakeTimers();
   App.config.resuming = 1;
   registerFake('controllerInAppNotification', { showMessages });
+  registerFake('controllerInstructions', { showMessages: tell });
   registerFake('TreeStore', {
     getItem: (code?: Code | null) => (items.has(Number(code)) ? createItem(code as Code) : undefined),
     synchronize: (request: TreeRequest) => void sent.push(request),
@@ -72,6 +74,7 @@ beforeEach(() => {
   while (sent.length > 0) answer({ success: false });
   vi.clearAllTimers();
   showMessages.mockClear();
+  tell.mockClear();
 });
 
 describe('after a start', () => {
@@ -95,6 +98,24 @@ describe('after a start', () => {
     vi.runOnlyPendingTimers();
     expect(sent, 'what was refused waits for the next start').toEqual([]);
   });
+});
+
+it('what the service refuses is told once, or whenever it is sent by hand, and can be given up', () => {
+  const refused = add({ info: 'Ferry' });
+  for (const callback of [undefined, undefined, () => {}]) {
+    OfflineItems.syncItems(callback);
+    answer({ success: true, successList: [] });
+  }
+  expect(tell).toHaveBeenCalledTimes(2);
+  const [, discard] = tell.mock.lastCall?.[0].messages.buttonConfig ?? [];
+  // It was changed meanwhile: the service hasn't seen that.
+  store().addCostItem({ item: createEntry({ offlineId: refused, value: 30, info: 'Ferry' }) });
+  discard.callback();
+  expect(queued()).toEqual([['insert', 'Ferry', 30]]);
+  OfflineItems.syncItems();
+  answer({ success: true, successList: [] });
+  tell.mock.lastCall?.[0].messages.buttonConfig[1].callback();
+  expect([queued(), tell.mock.calls.length]).toEqual([[], 3]);
 });
 
 it('shows and sends only what belongs to the user and to an item that is there', () => {

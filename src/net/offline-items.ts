@@ -1,11 +1,13 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { DataRecord } from '../base/record.ts';
-import { lookup, register, registered } from '../base/registry.ts';
+import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { openView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { formatDate, parseDate, SERVER_FORMAT } from '../core/dates.ts';
 import { getStartOptions } from '../core/local-config.ts';
+import { formatMoney } from '../core/numbers.ts';
 import type { CostAnswer, CostPicture } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
@@ -50,6 +52,8 @@ class OfflineItemsStore extends Store<OfflineItemsModel> {
   private readonly next = new DelayedTask(() => this.checkItems());
   /** Those who wait for the batch that is on its way. */
   private waiting?: Done[];
+  /** What the user knows to be refused, as JSON. */
+  private readonly told = new Set<string>();
 
   override getGroupString({ data }: OfflineItemsModel): string {
     return data.group;
@@ -134,9 +138,18 @@ class OfflineItemsStore extends Store<OfflineItemsModel> {
     this.loadItems();
     for (const callback of callbacks) callback(success);
     notify(done.map(({ itemCode }) => itemCode));
+    if (success) this.tellRefused(entries, callbacks.length > 0);
     // The service may have the entries all the same, and they must not count twice for long.
     if (noAnswer || responseInvalid) this.syncSoon(RETRY_PAUSE);
     else if (hasNews(entries)) this.syncSoon();
+  }
+
+  /** What was changed while it was on its way goes out again. Whoever sends by hand is told each time. */
+  private tellRefused(sent: readonly QueuedEntry[], isByHand: boolean): void {
+    const refused = offlineQueue.getAll().filter((entry) => sent.some((other) => isSameEntry(other, entry)));
+    const news = refused.filter((entry) => isByHand || !this.told.has(JSON.stringify(entry)));
+    for (const entry of news) this.told.add(JSON.stringify(entry));
+    if (news.length > 0) offerToChange(news);
   }
 
   /** Nobody can pay for an item that is gone. */
@@ -200,6 +213,34 @@ function readList<T = Code>(json: string | undefined): T[] {
   } catch {
     return [];
   }
+}
+
+/** The balances count these costs, but nobody else will ever see them. */
+function offerToChange(entries: readonly QueuedEntry[]): void {
+  const describe = ({ itemCode, info, value }: QueuedEntry): string =>
+    [lookup('TreeStore').getItem(itemCode)?.name, info, formatMoney(value, 2, '.', ',')].filter(Boolean).join(', ');
+  dispatch({
+    controller: 'controllerInstructions',
+    action: 'showMessages',
+    defaults: { highlight: 'box', ui: 'decline' },
+    messages: {
+      title: { text: text('item.costs.offline.refused.title') },
+      text: text('item.costs.offline.refused.text', [entries.map(describe).join('; ')]),
+      force: true,
+      hideOnMaskTap: false,
+      buttonConfig: [
+        { text: text('change'), ui: 'confirm', callback: showQueue },
+        { text: text('item.costs.offline.refused.drop'), callback: () => offlineQueue.drop(entries) },
+        { text: text('later') },
+      ],
+    },
+  });
+}
+
+function showQueue(): void {
+  const viewport = lookup('viewport');
+  const show = (): void => openView('panelOfflineItems');
+  if (viewport.handleUnsavedChanges(viewport.activeCode, (answer) => answer === 'yes' && show())) show();
 }
 
 /** Tells once for each item that its costs have arrived. */

@@ -127,7 +127,12 @@ export class OfflineQueue extends Observable<QueueEvents> {
   /** The service has carried these out. One that was changed since it was sent stays and is sent again. */
   finish(entries: readonly QueuedEntry[]): void {
     for (const entry of entries) this.done.set(entry.offlineId as number, entry);
-    this.removeWhere((entry) => entries.some((sent) => isSameEntry(sent, entry)));
+    this.drop(entries);
+  }
+
+  /** The user gives up what the service has refused, unless it was changed since. */
+  drop(entries: readonly QueuedEntry[]): void {
+    this.removeWhere((entry) => entries.some((refused) => isSameEntry(refused, entry)));
   }
 
   removeItems(itemCodes: readonly Code[]): void {
