@@ -1,7 +1,7 @@
-import { loadView, registerViewLoader } from '../base/views.ts';
+import { loadView, registerViewLoader, type ViewName } from '../base/views.ts';
 
 /** Screens by name, and the module that registers them. */
-type ScreenModules = [names: string[], load: () => Promise<unknown>][];
+type ScreenModules = [names: ViewName[], load: () => Promise<unknown>][];
 
 /** Loaded in idle time after the start, so that they open at once, also without a connection. */
 const everyday: ScreenModules = [
