@@ -235,6 +235,22 @@ describe('a log-in', () => {
     expect((await browser.send('treeData')).success, 'the other tab stays logged in').toBe(true);
   });
 
+  test('ends with a log-out that the service hears of late, and no other with it', async () => {
+    const { app, address } = await startService();
+    const browser = new TestClient(address);
+    const { aid } = await browser.signUp({ app }, EMAIL, PASSWORD);
+    const second = await browser.signUp({ app }, 'other@example.org', PASSWORD);
+    const { userCode } = synced(second, 0)!;
+    await browser.send('account', { action: 'logout', aid, uid: EMAIL, rID: `${userCode}_1` });
+    expect(await new TestClient(address).send('treeData', { aid, uid: EMAIL })).toMatchObject({ code: 0 });
+    expect((await browser.send('treeData')).success).toBe(true);
+
+    // The page was closed before it could be told.
+    await browser.send('bin/appConfig', { appStatus: 0, loggedOut: userCode });
+    const key = { aid: second.aid, uid: 'other@example.org' };
+    expect(await new TestClient(address).send('treeData', key)).toMatchObject({ code: 0 });
+  });
+
   test('on a phone outlives the log-out, as a remembered account, but gets no notices', async () => {
     const { app, address } = await startService();
     await new TestClient(address).signUp({ app }, EMAIL, PASSWORD);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, refuseHints, Service, SOON, stayLoggedIn } from './journey.ts';
+import { logIn, openBrowser, refuseHints, Service, SOON, seeHome, stayLoggedIn } from './journey.ts';
 
 const MINUTE = 60_000;
 
@@ -84,17 +84,51 @@ test('a session that the service has lost costs the user nothing', async () => {
   expect(asked.filter((path) => path === 'treeData').length).toBeGreaterThan(1);
 });
 
-test('who logs out while the service is gone is logged out all the same, and stays so', async () => {
+/** Whether a log-in's key, wherever somebody has it from, still opens the account. */
+async function opensAccount({ address }: Service, aid: string | null): Promise<boolean> {
+  const body = new URLSearchParams({ aid: aid ?? '', uid: 'mia@example.org' });
+  const response = await fetch(`${address}/app/1.8/treeData`, { method: 'POST', body });
+  return (await response.json()).success;
+}
+
+test('who logs out while the service is gone is logged out all the same, and for good when it is back', async () => {
   const service = await Service.start();
   const page = await openBrowser(service, 'tablet');
   await stayLoggedIn(page, 'mia@example.org');
   await refuseHints(page);
+  const aid = await page.evaluate(() => localStorage.getItem('vexa.com.app.aid'));
+  expect(await opensAccount(service, aid)).toBe(true);
   await service.stop();
   await page.getByText('Log out').click();
   await page.getByRole('button', { name: 'Yes' }).click();
   await page.getByRole('button', { name: 'Sign up' }).waitFor();
   expect(await page.title()).toBe('Korvalta');
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(aid);
   await service.restart();
+  await expect.poll(() => opensAccount(service, aid), SOON).toBe(false);
   await page.reload();
   await page.getByRole('button', { name: 'Sign up' }).waitFor();
+});
+
+test('a log-in that ends in another tab ends here, too, and leaves the one that came after it alone', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service, 'tablet');
+  await stayLoggedIn(page, 'mia@example.org');
+  await refuseHints(page);
+
+  const other = await page.context().newPage();
+  await other.goto('/');
+  await seeHome(other);
+  await other.getByText('Log out').click();
+  await other.getByRole('button', { name: 'Yes' }).click();
+  await other.getByRole('button', { name: 'Sign up' }).waitFor();
+  await stayLoggedIn(other, 'anna@example.org');
+
+  await setHidden(page, true);
+  await setHidden(page, false);
+  await page.getByRole('alertdialog', { name: 'Logged out' }).getByText('OK').click();
+  await page.getByRole('button', { name: 'Sign up' }).waitFor();
+  await other.reload();
+  await seeHome(other);
+  expect(await other.title()).toContain('Anna');
 });

@@ -55,11 +55,7 @@ test('a silent or garbled service ends no log-in and costs nothing, and the star
   await cutOff(page);
   await page.reload();
   await notice(page).waitFor();
-  await page.getByRole('button', { name: 'Try again' }).click();
-  await notice(page).waitFor();
-
   // Somebody else answers in its place, as in a hotel's network.
-  await page.unroute('**/app/**');
   await page.route('**/app/**', (route) =>
     route.fulfill({ contentType: 'text/html', body: '<h1>Welcome, guest</h1>' }),
   );

@@ -137,11 +137,16 @@ async function confirm(call: Call): Promise<AccountAnswer> {
   };
 }
 
-/** Also succeeds when there is nothing left to end. Only the account's own session can delete it. */
+/**
+ * Also succeeds when there is nothing left to end. Only the account's own session can delete it. A log-out without a
+ * connection comes later, when somebody else may use the browser: its token says which log-in is meant.
+ */
 function logout(call: Call): Answer {
   const { db, pictures } = call.service;
-  const identity = identify(call);
-  if (call.params.flag('deleteAccount')) {
+  const isDeletion = call.params.flag('deleteAccount');
+  const session = bySession(call);
+  const identity = isDeletion || !call.params.has('aid') ? identify(call) : byToken(call);
+  if (isDeletion) {
     if (!identity) return { success: false, code: 0 };
     if (identity.user.userCode === PREVIEW_USER) throw new Refused();
     db.change(() => {
@@ -153,7 +158,7 @@ function logout(call: Call): Answer {
   }
   if (identity) {
     endLogin(db, identity.login);
-    endOwnSession(call);
+    if (!session || session.login.loginCode === identity.login.loginCode) endOwnSession(call);
   }
   return { success: true };
 }

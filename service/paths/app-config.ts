@@ -3,11 +3,11 @@ import { findUser, getUser, rememberLanguage, type User } from '../accounts.ts';
 import { appConfiguration } from '../app-config.ts';
 import { type Call, Refused } from '../calls.ts';
 import { seconds } from '../database.ts';
-import { endOwnSession, identify, startSession } from '../identity.ts';
+import { bySession, endOwnSession, identify, startSession } from '../identity.ts';
 import { openPath, superUserOnly } from '../path.ts';
 import { userConfig } from '../people.ts';
 import { hashToken } from '../secrets.ts';
-import { addLogin } from '../sessions.ts';
+import { addLogin, endLogin } from '../sessions.ts';
 import { buildWholeTree } from '../sync.ts';
 import { acceptedLanguage, acceptedTags, language, toLanguageCode } from '../texts.ts';
 import { newVersionFor } from '../versions.ts';
@@ -19,7 +19,9 @@ export default openPath('bin/appConfig', async (call): Promise<AppConfigAnswer> 
 
   const status = params.number('appStatus') ?? 0;
   if (status === 0 || status === 1) {
-    // A log-out without a connection has left it.
+    // A log-out without a connection has left it, and with it the log-in.
+    const left = bySession(call);
+    if (left && String(left.user.userCode) === params.value('loggedOut')) endLogin(call.service.db, left.login);
     endOwnSession(call);
     return configure(call);
   }

@@ -13,12 +13,14 @@ import { setAppLanguage } from '../core/language.ts';
 import type { AccountAnswer } from '../core/protocol.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
+import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { TextField } from '../toolkit/text-field.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { type EntryForm, isConfirmationCode } from './entry-form.ts';
+import { LOG_IN_TIMEOUT, tellUnanswered } from './unanswered.ts';
 
 declare module '../base/views.ts' {
   interface Views {
@@ -120,6 +122,7 @@ export class ViewConfirmation extends Panel {
       action: 'send',
       url: 'account',
       resume: true,
+      timeout: LOG_IN_TIMEOUT,
       params: {
         action: 'confirm',
         appVersion: App.config.serverVersion,
@@ -135,13 +138,16 @@ export class ViewConfirmation extends Panel {
     });
   }
 
-  private onAnswer(answer: AccountAnswer): void {
+  private onAnswer(answer: ClientAnswer & AccountAnswer): void {
     const { success, status, count } = answer;
     if (success && this.viewConfig.inAppChange)
       dispatch({ controller: 'controllerApp', action: 'logout', forced: true });
     else if (success) this.enter(answer);
     else if (status === 'invalid') this.giveUp(count);
-    else {
+    else if (!isAnswered(answer)) {
+      this.setWaiting(false);
+      tellUnanswered();
+    } else {
       this.later(WRONG_CODE_PAUSE, () => {
         this.setWaiting(false);
         alert({

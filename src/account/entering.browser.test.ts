@@ -56,6 +56,20 @@ describe('the log-in form', () => {
     expect(client.requests).toMatchObject([{ action: 'weblogin', email, pw: 'abc', enc: false }]);
   });
 
+  test.each([
+    ['weblogin', { noAnswer: true }],
+    ['weblogin', { responseInvalid: true }],
+    ['init', { noAnswer: true }],
+  ])('blames no password when "%s" isn’t answered (%j)', async (action, answer) => {
+    client.answers = { weblogin: { aid: 'token' }, [action]: { success: false, ...answer } };
+    showScreen(ViewWelcomeWeb, { mode: 'signIn' });
+    type('email', email);
+    type('password', 'abc');
+    press('Log in');
+    await until(() => expect(client.messages).toMatchObject([{ title: 'No answer' }]));
+    expect(App.config.aid).toBeUndefined();
+  });
+
   test('a phone logs in to a remembered account without a password, a browser asks for it', async () => {
     const viewConfig = () => ({ mode: 'signIn', ac: [remembered], acUsers: [{ email, name: 'Mia', aid: 'token' }] });
     showScreen(ViewWelcomeWeb, viewConfig());

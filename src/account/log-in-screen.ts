@@ -15,8 +15,8 @@ import { StoreLocalStorage } from '../core/storage.ts';
 import { AppRes, text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { User } from '../model/user.ts';
-import type { RememberedAccount } from '../net/account-flows.ts';
-import type { ClientAnswer, Params } from '../net/request.ts';
+import type { RememberedAccount } from '../net/remembered-accounts.ts';
+import { type ClientAnswer, isAnswered, type Params } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { CheckboxField } from '../toolkit/checkbox.ts';
 import { ClickableText } from '../toolkit/clickable-text.ts';
@@ -27,6 +27,7 @@ import { TextField } from '../toolkit/text-field.ts';
 import { TextSpacer } from '../toolkit/text-spacer.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { type EntryForm, type EntryMode, findMistake, setsPassword } from './entry-form.ts';
+import { LOG_IN_TIMEOUT, tellUnanswered } from './unanswered.ts';
 
 declare module '../base/views.ts' {
   interface Views {
@@ -130,6 +131,7 @@ export class ViewWelcomeWeb extends Panel {
       action: 'send',
       url: 'account',
       resume,
+      timeout: params.action === 'init' ? LOG_IN_TIMEOUT : undefined,
       params: { appVersion: App.config.serverVersion, ...params },
       callbackFunction: (answer) => {
         if (!this.isDestroyed) onAnswer(answer);
@@ -288,8 +290,11 @@ export class ViewWelcomeWeb extends Panel {
     this.send(params, (answer) => this.createAccountCallback(answer));
   }
 
-  private createAccountCallback({ success, timeout, aid }: AccountAnswer): void {
-    if (!success) {
+  private createAccountCallback(answer: ClientAnswer & AccountAnswer): void {
+    const { success, timeout, aid } = answer;
+    if (!isAnswered(answer)) {
+      this.onUnanswered();
+    } else if (!success) {
       this.later(timeout ? timeout * 1000 : FAILURE_PAUSE, () => this.showFailure());
     } else if (setsPassword(this.mode)) {
       this.showConfirmation();
@@ -305,6 +310,11 @@ export class ViewWelcomeWeb extends Panel {
     alert({ title: text('login.failed.title'), msg: text('login.failed.msg'), ui: 'decline' });
   }
 
+  private onUnanswered(): void {
+    this.setWaiting(false);
+    tellUnanswered();
+  }
+
   private loadAccount(aid: string): void {
     const { email: uid = '', rememberPassword: remember = false } = this.viewConfig;
     // Where the page keeps no cookie, this request has to say itself who has logged in.
@@ -312,7 +322,8 @@ export class ViewWelcomeWeb extends Panel {
     this.send({ action: 'init', langVersion: AppRes.langVersion, email: uid }, (answer) => {
       if (!answer.success) {
         Object.assign(App.config, { aid: undefined, uid: undefined });
-        this.showFailure();
+        if (isAnswered(answer)) this.showFailure();
+        else this.onUnanswered();
         return;
       }
       activateAccount({ aid, uid, authBy: USER_IDENTIFICATION_WEB, remember });

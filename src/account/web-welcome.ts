@@ -1,7 +1,7 @@
 import { register } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
-import type { RememberedAccount } from '../net/account-flows.ts';
+import type { RememberedAccount } from '../net/remembered-accounts.ts';
 import type { Panel } from '../toolkit/panel.ts';
 import type { EntryMode } from './entry-form.ts';
 

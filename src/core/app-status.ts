@@ -3,12 +3,15 @@ import { App, type AppStatus } from './app.ts';
 import { logInfo } from './log.ts';
 import { StoreLocalStorage } from './storage.ts';
 
-/** Says whether somebody is logged in, here and for the next start. Listeners still find the old status in `App`. */
-export function setAppStatus(status: AppStatus): void {
+/**
+ * Says whether somebody is logged in, here and, unless it is another tab's business, for the next start. Listeners still
+ * find the old status in `App`.
+ */
+export function setAppStatus(status: AppStatus, isKept = true): void {
   logInfo(`Setting appStatus to: ${status}`);
   App.fireEvent('AppStatusChanged', status);
   App.config.appStatus = status;
-  StoreLocalStorage.setItem('vexa.com.app.status', status);
+  if (isKept) StoreLocalStorage.setItem('vexa.com.app.status', status);
 }
 
 export interface LogIn {

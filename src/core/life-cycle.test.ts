@@ -12,7 +12,7 @@ import { MemoryStorage } from './testing/memory-storage.ts';
 let phone: FakeDevice;
 let synchronized: ServerRequest[];
 const events: string[] = [];
-const controllerApp = { clearRequestQueue: vi.fn(), logout: vi.fn(), send: vi.fn() };
+const controllerApp = { clearRequestQueue: vi.fn(), send: vi.fn() };
 const controllerInstructions = { showMessages: vi.fn(), hideMessage: vi.fn() };
 const tree = {
   synchronize: (request: ServerRequest) => synchronized.push(request),
@@ -119,20 +119,13 @@ describe('pause and resume', () => {
     expect(events).toEqual([]);
   });
 
-  test.each([
-    [2, { success: true }, 'done resume true', 0],
-    [2, { success: false }, 'done resume false', 0],
-    [2, { success: false, code: 0 }, 'done resume false', 1],
-    [11, { success: false, code: 0 }, 'done resume false', 0],
-  ] as const)('a resume with status %i and the answer %j ends with "%s"', (status, answer, done, logOuts) => {
-    App.config.appStatus = status;
+  test.each([true, false])('a resume that ends with %s tells those who wait for it', (success) => {
     onResume();
     expect(synchronized[0]).toMatchObject({ url: 'treeData', params: { renewSessionId: true }, emergency: true });
     expect(App.config.resuming).toBe(Date.now());
-    answerSync(answer);
+    answerSync({ success });
     expect(App.config.resuming).toBe(false);
-    expect(events).toEqual(['initializeServer', 'resume', done]);
-    expect(controllerApp.logout).toHaveBeenCalledTimes(logOuts);
+    expect(events).toEqual(['initializeServer', 'resume', `done resume ${success}`]);
   });
 
   test('logged out, a resume asks the service for nothing but still follows a link', () => {

@@ -106,10 +106,7 @@ function synchronizeAfterResume(): void {
     resume: true,
     backgroundRequest: true,
     emergency: true,
-    callbackFunction: ({ success, code }) => {
-      const { hasConnection, appStatus } = App.config;
-      const refused = !success && code === 0 && hasConnection && appStatus === 2;
-      if (refused) dispatch({ controller: 'controllerApp', action: 'logout', forced: true });
+    callbackFunction: ({ success }) => {
       App.config.resuming = false;
       App.fireEvent('initializeServerDone', success, 'resume');
       if (success) sendEventTracking({ page: 'resume', type: 10 });

@@ -2,9 +2,11 @@ import './offline-store.ts';
 import { register, registered } from '../base/registry.ts';
 import type { NewVersion } from '../core/protocol.ts';
 import * as flows from './account-flows.ts';
+import * as logOuts from './log-out.ts';
 import { OfflineItems } from './offline-items.ts';
 import { RequestPipeline } from './pipeline.ts';
 import { getResponse } from './preview/account.ts';
+import { addAccount, type RememberedAccount } from './remembered-accounts.ts';
 import type { Wait, WaitOptions } from './request.ts';
 import { hideProgress, hideWait, setProgress, showWait } from './wait-mask.ts';
 
@@ -43,8 +45,12 @@ export class ControllerApp extends RequestPipeline {
     hideProgress();
   }
 
-  logout(options: flows.LogoutOptions = {}): void {
-    flows.logout((request) => (options.isLeaving ? this.sendLast(request) : this.send(request)), options);
+  protected override onLogInRefused(): void {
+    logOuts.endRefusedLogIn((request) => this.send(request));
+  }
+
+  logout(options: logOuts.LogoutOptions = {}): void {
+    logOuts.logout((request) => (options.isLeaving ? this.sendLast(request) : this.send(request)), options);
   }
 
   deleteAccount(): void {
@@ -52,11 +58,11 @@ export class ControllerApp extends RequestPipeline {
   }
 
   clearAppContent(): void {
-    flows.clearAppContent();
+    logOuts.clearAppContent();
   }
 
-  addAccount(account: flows.RememberedAccount): void {
-    flows.addAccount(account);
+  addAccount(account: RememberedAccount): void {
+    addAccount(account);
   }
 
   showIntro({ onEnd }: { onEnd?: () => void } = {}): void {

@@ -167,10 +167,14 @@ export class RequestPipeline {
         dispatch({ controller: 'controllerMessages', action: 'showMessages', messages: result.message });
       }
     } finally {
+      if (result.code === 0 && isOwnService(request.url)) this.onLogInRefused();
       // What waits would only be refused during a pause. The answer to the resume sends it.
       this.queue.releaseRequestBlocking(!isPaused());
     }
   }
+
+  /** Also the last try with the log-in that the client has was refused: so will be everything that it sends. */
+  protected onLogInRefused(): void {}
 
   /** A log-in that the service no longer accepts is sent along the next time. */
   private mustRepeat(request: ServerRequest, { code, responseInvalid }: ClientAnswer): boolean {

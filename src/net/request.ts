@@ -23,6 +23,11 @@ export interface ClientAnswer extends Answer {
   noAnswer?: boolean;
 }
 
+/** Whether the service itself has said something, and not nobody or a gateway in its place. */
+export function isAnswered({ noAnswer, responseInvalid }: ClientAnswer): boolean {
+  return !noAnswer && !responseInvalid;
+}
+
 export type RequestCallback = (answer: ClientAnswer, requestId: undefined, params: Params) => void;
 
 /** A request belongs to the pipeline from `send` until its callback has run. */

@@ -33,18 +33,18 @@ const everyday: ScreenModules = [
   [['panelPhoto'], () => import('../components/pictures/photo-viewer.ts')],
   [['panelSheetSelection'], () => import('../shell/row-selection.ts')],
   [['panelSheetUserSelection'], () => import('../shell/user-selection.ts')],
-];
-
-/** Loaded when they are first shown. */
-const others: ScreenModules = [
+  [['panelProfile'], () => import('../account/settings.ts')],
+  [['panelProfileAccount'], () => import('../account/account.ts')],
   [
     ['panelWelcomeWeb', 'panelAcLogin', 'panelPasswordReset', 'panelPasswordResetAppContainer'],
     () => import('../account/log-in-screen.ts'),
   ],
+];
+
+/** Loaded when they are first shown. */
+const others: ScreenModules = [
   [['panelConfirmation', 'panelConfirmationAppContainer'], () => import('../account/confirmation.ts')],
   [['panelCreateProfile'], () => import('../account/create-profile.ts')],
-  [['panelProfile'], () => import('../account/settings.ts')],
-  [['panelProfileAccount'], () => import('../account/account.ts')],
   [['panelNotification', 'panelSubNotification'], () => import('../account/notifications.ts')],
   [['panelAbout'], () => import('../account/about.ts')],
   [['panelChangelog'], () => import('../account/changelog.ts')],

@@ -12,6 +12,7 @@ import type { AppConfigAnswer } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { AppRes, textMarkup } from '../core/texts.ts';
 import { URLHelper } from '../core/urls.ts';
+import { getUnheardLogOut, onLogOutHeard } from '../net/log-out.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import { setAppConfiguration } from './configuration.ts';
 import { initApp, isNewVersion, loadForUsers } from './first-screen.ts';
@@ -84,6 +85,7 @@ export function initServer(params: object = {}): void {
       uid,
       authBy: authenticateBy,
       deviceInfo: deviceType,
+      loggedOut: getUnheardLogOut(),
       ...params,
     },
     callbackOnAnswer: () => patience.cancel(),
@@ -137,6 +139,7 @@ function forgetLogInOfPage(): void {
 async function takeConfiguration(answer: AppConfigAnswer): Promise<void> {
   const { config, newVersion, aid, sync } = answer;
   endWaitForService();
+  if (App.config.appStatus < 2) onLogOutHeard();
   if (config?.lang) setAppLanguage(config.lang);
   if (config) setAppConfiguration(config);
   if (!device.deviceReady) guardPageLeaving();

@@ -1,0 +1,180 @@
+import { sameCode } from '../base/code.ts';
+import { DelayedTask } from '../base/delayed-task.ts';
+import { lookup, registered } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
+import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { setAppStatus } from '../core/app-status.ts';
+import { device } from '../core/device/device.ts';
+import { StoreLocalStorage } from '../core/storage.ts';
+import { text } from '../core/texts.ts';
+import { offlineCopy } from './offline-copy.ts';
+import { offlineQueue } from './offline-queue.ts';
+import { getAccounts, storeAccounts } from './remembered-accounts.ts';
+import { isAnswered, type Params, type ServerRequest } from './request.ts';
+
+/** What belongs to the user who logs out. Statistics are caches, and the next user must not see them. */
+const KEYS_OF_USER = [
+  'vexa.com.app.itemTracking',
+  'vexa.com.app.config.serverTimeDiff',
+  'vexa.com.app.config.viewItems.activePage',
+  'vexa.com.app.config.nextEvents.selection',
+  'vexa.com.app.activeItemCode',
+  'vexa.com.app.aid',
+  'vexa.com.app.authBy',
+  'vexa.com.app.config',
+  'vexa.com.app.uid',
+  'serverContacts',
+  'vexa.com.app.stats',
+  'vexa.com.app.itemStats',
+  'vexa.com.app.daylyStats',
+  'vexa.com.app.errorStats',
+  'vexa.com.app.korvaltaOverviewStats',
+];
+/** Whose log-out the service hasn't heard of yet. A start tells it, should the page end before. */
+const UNHEARD = 'vexa.com.app.loggedOut';
+const RETRY_PAUSE = 10_000;
+
+export interface LogoutOptions {
+  hideWaitScreen?: boolean;
+  deleteAccount?: boolean;
+  /** It isn't the user who wants it: what he hasn't sent yet stays on the device. */
+  forced?: boolean;
+  /** The page is being left. */
+  isLeaving?: boolean;
+  callback?: (answer: { success: boolean }) => void;
+}
+
+type Send = (request: ServerRequest) => void;
+
+/** A log-out that the user wants takes the costs along that he hasn't sent yet, so he is asked. */
+export function logout(send: Send, options: LogoutOptions): void {
+  const unsent = offlineQueue.getAll().length;
+  if (unsent === 0 || options.forced || options.hideWaitScreen) {
+    endLogIn(send, options);
+    return;
+  }
+  alert({
+    ui: 'decline',
+    title: text('logout'),
+    msg: `${text('item.costs.title')} (${unsent}): ${text('offline.items.status.notCreated')}`,
+    returnFunction: {
+      textYes: text('yes.delete'),
+      clsYes: 'alertText',
+      fn: (answer) => {
+        if (answer === 'yes') endLogIn(send, options);
+      },
+    },
+  });
+}
+
+/** The service accepts the log-in no longer: somebody has ended it in another tab or on another device. */
+export function endRefusedLogIn(send: Send): void {
+  // A start goes on by itself, and of several refused requests the first one is enough.
+  if (!App.started) return;
+  const unsent = offlineQueue.getAll().length;
+  const tell = (): void =>
+    alert({
+      title: text('logout.ended.title'),
+      msg: [text('logout.ended.msg'), unsent > 0 && text('logout.ended.unsent')].filter(Boolean).join(' '),
+    });
+  endLogIn(send, { forced: true, callback: tell });
+}
+
+/** Whatever the service says to it. */
+function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, callback }: LogoutOptions): void {
+  registered('controllerItemTracking')?.stopTracking({ params: { abortAll: true } });
+  const viewport = lookup('viewport');
+  viewport.removeTrackingRecordPanel();
+  viewport.showMenu(false);
+  clearAppContent();
+  App.started = false;
+  if (!forced) offlineQueue.clear();
+  const isReplaced = isSomebodyElseLoggedIn();
+  if (!isReplaced) forgetUser();
+  const end = (): void => {
+    Object.assign(App.config, { aid: undefined, uid: undefined, autoLoginExternal: false });
+    // During the start there are neither settings nor texts yet: the start goes on by itself.
+    if (App.config.firstScreenChosen) showWelcome();
+    setAppStatus(0, !isReplaced);
+    callback?.({ success: true });
+  };
+  const { aid, uid, hasConnection } = App.config;
+  const params = { action: 'logout', deleteAccount: deleteAccount || undefined, aid, uid };
+  tellLater(send, params);
+  if (!hasConnection) {
+    end();
+    return;
+  }
+  send({
+    url: 'account',
+    params: { ...params },
+    emergency: true,
+    wait: hideWaitScreen ? false : 'Logout...',
+    callbackFunction: (answer) => {
+      if (isAnswered(answer)) onLogOutHeard();
+      end();
+    },
+  });
+}
+
+/** In another tab: what the device keeps is his. */
+function isSomebodyElseLoggedIn(): boolean {
+  const latest = StoreLocalStorage.getItem('vexa.com.app.uc');
+  return latest !== undefined && !sameCode(latest, App.config.myUserCode);
+}
+
+function forgetUser(): void {
+  for (const key of KEYS_OF_USER) StoreLocalStorage.removeItem(key);
+  offlineCopy.clean();
+  storeAccounts(getAccounts());
+}
+
+const nextTry = new DelayedTask();
+
+/**
+ * A log-out that the service doesn't hear is sent again until it does: the key of the log-in, wherever a copy may be,
+ * would go on opening the account.
+ */
+function tellLater(send: Send, params: Params): void {
+  if (!params.aid) return;
+  StoreLocalStorage.setItem(UNHEARD, App.config.myUserCode);
+  const tryAgain = (): void => {
+    nextTry.delay(RETRY_PAUSE, tryAgain);
+    send({
+      url: 'account',
+      params: { ...params },
+      backgroundRequest: true,
+      ignoreResponse: true,
+      callbackFunction: (answer) => isAnswered(answer) && onLogOutHeard(),
+    });
+  };
+  nextTry.delay(RETRY_PAUSE, tryAgain);
+}
+
+export function onLogOutHeard(): void {
+  nextTry.cancel();
+  StoreLocalStorage.removeItem(UNHEARD);
+}
+
+/** Whose log-in a start has to end first. */
+export function getUnheardLogOut(): string | undefined {
+  return StoreLocalStorage.getItem(UNHEARD);
+}
+
+function showWelcome(): void {
+  const viewport = lookup('viewport');
+  viewport.cleanViewport();
+  viewport.showBackground(true);
+  viewport.disableMenuTrigger();
+  openView('panelWebWelcome', {}, { anim: { type: 'cube', direction: 'right' }, history: false });
+  if (!device.deviceReady) document.title = text('app.name');
+}
+
+/** Empties the synchronised data and stops asking for more. */
+export function clearAppContent(): void {
+  const tree = lookup('TreeStore');
+  tree.stopFrequentSynchronize();
+  tree.clearAppData();
+  tree.clearStorage();
+}
