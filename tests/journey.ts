@@ -111,11 +111,15 @@ export async function logIn(
   await page.getByRole('button', { name: 'Log in' }).first().click();
   await page.getByPlaceholder('E-mail address').fill(email);
   await page.getByPlaceholder('Password').fill(password);
-  // A click that comes before the form has arrived does nothing.
-  const box = page.getByLabel('Stay logged in');
-  while (stay && !(await box.isChecked())) await box.click();
+  if (stay) await tickStay(page);
   await page.getByPlaceholder('Password').press('Enter');
   await seeHome(page);
+}
+
+/** A click that comes before the form has arrived does nothing. */
+export async function tickStay(page: Page): Promise<void> {
+  const box = page.getByLabel('Stay logged in');
+  while (!(await box.isChecked())) await box.click();
 }
 
 /** Logs in for good. */
