@@ -24,6 +24,10 @@ const SHARED_WITH_SERVICE = ['model', 'core'];
 
 const IMPORT = /\b(?:from|import)\s*\(?\s*'(\.[^']+\.(?:ts|css))'/g;
 
+test('each folder has its floor', () => {
+  expect(readdirSync('src').sort()).toEqual(FLOORS.flat().sort());
+});
+
 test('code imports from its own folder and from the floors below, and from testing/ only in tests', () => {
   const wrong = [...listFiles('src'), ...listFiles('service')].flatMap((file) =>
     [...readFileSync(file, 'utf8').matchAll(IMPORT)]
@@ -38,8 +42,7 @@ function mayImport(file: string, imported: string): boolean {
   if (isForTests(imported) && !isForTests(file)) return false;
   const [folder, other] = [folderOf(file), folderOf(imported)];
   if (folder === 'service') return other === 'service' || SHARED_WITH_SERVICE.includes(other);
-  const [floor, otherFloor] = [folder, other].map((name) => FLOORS.findIndex((names) => names.includes(name)));
-  return floor !== -1 && (folder === other || otherFloor! > floor!);
+  return folder === other || floorOf(other) > floorOf(folder);
 }
 
 function listFiles(folder: string): string[] {
@@ -49,5 +52,7 @@ function listFiles(folder: string): string[] {
 
 /** `src/base/clock.ts` is in "base", everything of the service in "service". */
 const folderOf = (file: string): string => file.replace(`src${sep}`, '').split(sep)[0]!;
+
+const floorOf = (folder: string): number => FLOORS.findIndex((folders) => folders.includes(folder));
 
 const isForTests = (file: string): boolean => file.includes(`${sep}testing${sep}`) || /\.(test|bench)\.ts$/.test(file);
