@@ -56,7 +56,7 @@ export function type(name: string, value: string): void {
   input.dispatchEvent(new Event('input'));
 }
 
-/** Presses what is called so. */
+/** Presses what is called so. Buttons act a moment later: `await until(() => answer())`. */
 export function press(name: string): void {
   find('button, [role="link"], .x-field', (el) => (el.ariaLabel ?? el.textContent)?.trim() === name).click();
 }
