@@ -1,12 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import '../core/screen-services.ts';
 import { holdClock } from '../base/clock.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
-import { loadTexts } from '../core/testing/texts.ts';
 import { ItemStoreBooking } from '../model/booking-store.ts';
+import { showScreen } from '../toolkit/testing/screen.ts';
 import type { ConflictListOptions } from './conflict-list.ts';
 import { CalendarTimePicker, type Period, type PeriodPickerConfig } from './period-picker.ts';
 
@@ -19,27 +18,18 @@ const write = ({ fromDate, toDate }: Period): string =>
   `${formatDate(fromDate, 'd H:i')} - ${formatDate(toDate, 'd H:i')}`;
 
 beforeEach(() => {
-  loadTexts();
   holdClock(at('11T09:30'));
   Object.assign(App.config, { formatTime: 'H:i', hourTime12: false });
-  registerFake('controllerApp', { showWait() {}, hideWait() {} });
-  registerFake('controllerInstructions', { showMessages() {} });
   registerFake('controllerCalendarForm', { showConflicts });
-  registerFake('TreeStore', { addListener: () => () => {} });
 });
-afterEach(() => {
-  if (!picker.isDestroyed) picker.destroy();
-  holdClock();
-  vi.clearAllMocks();
-});
+afterEach(() => holdClock());
 
 function open(dateTime: PeriodPickerConfig['dateTime'], config: Partial<PeriodPickerConfig> = {}): void {
   chosen = [];
   const onDoneCallback = (periods: Period | Period[]): void => {
     chosen.push(...[periods].flat().map(write));
   };
-  picker = CalendarTimePicker.create({ viewConfig: { dateTime, minDate: at('11T00:00'), onDoneCallback, ...config } });
-  picker.show(false);
+  picker = showScreen(CalendarTimePicker, { dateTime, minDate: at('11T00:00'), onDoneCallback, ...config });
 }
 
 const find = (selector: string): HTMLElement => picker.el.querySelector(selector) as HTMLElement;

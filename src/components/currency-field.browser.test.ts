@@ -2,7 +2,6 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Code } from '../base/code.ts';
 import type { AnyRecord } from '../base/record.ts';
-import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { AppCodes, type ExchangeOption } from '../core/codes.ts';
@@ -10,6 +9,7 @@ import { AppRes } from '../core/texts.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import type { NumberField } from '../toolkit/number-field.ts';
 import { SelectionModel } from '../toolkit/selection-model.ts';
+import { client } from '../toolkit/testing/screen.ts';
 import { type CurrencyExchange, CurrencyField } from './currency-field.ts';
 
 const EURO = 1;
@@ -26,7 +26,6 @@ interface SheetConfig {
 }
 
 let set: FieldSet;
-let sheet: SheetConfig | undefined;
 
 beforeEach(() => {
   AppRes.load({ lang: { 'item.edit.currency': 'Currency', exchangeRate: 'Rate' }, langCode: 1, version: 1 });
@@ -37,13 +36,6 @@ beforeEach(() => {
     { code: POUND, symbol: '£', exchange: null },
   ];
   AppCodes.setCurrencyCodes({ currencies });
-  sheet = undefined;
-  registerFake('screenServices', { removeFocus: () => 0 });
-  registerFake('controllerViews', {
-    showView({ config }) {
-      sheet = (config as unknown as { viewConfig: SheetConfig }).viewConfig;
-    },
-  });
 });
 
 afterEach(() => {
@@ -70,8 +62,8 @@ async function type(text: string): Promise<void> {
 async function openSheet(): Promise<SheetConfig> {
   await userEvent.click(set.el.querySelector('.x-field-currency-container button') as Element);
   return until(() => {
-    expect(sheet).toBeDefined();
-    return sheet as SheetConfig;
+    expect(client.shown).toHaveLength(1);
+    return client.shown[0]!.viewConfig as unknown as SheetConfig;
   });
 }
 

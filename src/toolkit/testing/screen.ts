@@ -147,6 +147,6 @@ beforeEach(() => {
 });
 
 afterEach(() => {
-  for (const screen of screens.splice(0)) screen.destroy();
+  for (const screen of screens.splice(0)) if (!screen.isDestroyed) screen.destroy();
   vi.clearAllMocks();
 });
