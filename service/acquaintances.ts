@@ -1,7 +1,29 @@
 import type { Database } from './database.ts';
+import { samplePeople } from './sample/sample-people.ts';
 
 /** From now on the user's client knows name and picture of the other. It never forgets anybody. */
 export function introduce(db: Database, userCode: number, otherCode: number, rev: number): void {
   if (userCode === otherCode) return;
   db.run('INSERT OR IGNORE INTO acquaintances VALUES (?, ?, ?)', userCode, otherCode, rev);
+}
+
+/** A search has shown them to the user, whose client doesn't keep them for that. */
+export function rememberFound(db: Database, userCode: number, others: readonly { userCode: number }[]): void {
+  db.transaction(() => {
+    for (const other of others) db.run('INSERT OR IGNORE INTO foundPeople VALUES (?, ?)', userCode, other.userCode);
+  });
+}
+
+/**
+ * Whether somebody may look at a person, write to him and invite him. Codes are easily guessed, so it's for people whom
+ * he has met here or who were shown to him.
+ */
+export function isKnown(db: Database, userCode: number, otherCode: number): boolean {
+  const sql = (table: string) => `SELECT 1 FROM ${table} WHERE userCode = ? AND otherCode = ?`;
+  return ['acquaintances', 'foundPeople'].some((table) => db.get(sql(table), userCode, otherCode) !== undefined);
+}
+
+/** The service's own people. Nobody can write to them. */
+export function isReserved(userCode: number): boolean {
+  return samplePeople.some((person) => person.userCode === userCode);
 }

@@ -44,6 +44,11 @@ export class Params {
   has(name: string): boolean {
     return Object.hasOwn(this.values, name);
   }
+
+  /** To keep a request and carry it out again. */
+  toJSON(): Record<string, unknown> {
+    return this.values;
+  }
 }
 
 /**

@@ -438,4 +438,22 @@ export const schema: readonly string[] = [
   UPDATE items SET config = json_set(config, '$.isApproved', 1), rev = (SELECT tick FROM clock)
     WHERE json_extract(config, '$.isApproved') IN (0, 3);
   `,
+  `
+  -- The last search of each kind, for its next page.
+  CREATE TABLE searches (
+    loginCode INTEGER NOT NULL REFERENCES logins ON DELETE CASCADE,
+    mode TEXT NOT NULL,
+    -- Those of its request, as JSON.
+    params TEXT NOT NULL,
+    shown INTEGER NOT NULL,
+    PRIMARY KEY (loginCode, mode)
+  ) WITHOUT ROWID;
+
+  -- Whom a search has shown to somebody: he may look at them, invite them and write to them.
+  CREATE TABLE foundPeople (
+    userCode INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    otherCode INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    PRIMARY KEY (userCode, otherCode)
+  ) WITHOUT ROWID;
+  `,
 ];

@@ -1,18 +1,16 @@
+import { isKnown, isReserved } from '../acquaintances.ts';
 import type { Database } from '../database.ts';
 import { getItem, type MemberRow, settingsOf } from '../items/item.ts';
 import { Viewer } from '../items/viewer.ts';
-import { samplePeople } from '../sample/sample-people.ts';
 
 /** Whether somebody may write to a person, about an item or without one: he knows who that is. */
 export function mayWriteTo(db: Database, userCode: number, itemCode: number, otherCode: number): boolean {
   const sql = 'SELECT 1 FROM users WHERE userCode = ? AND deleted = 0';
-  const isReserved = samplePeople.some((person) => person.userCode === otherCode);
-  if (userCode === otherCode || isReserved || !db.get(sql, otherCode)) return false;
+  if (userCode === otherCode || isReserved(otherCode) || !db.get(sql, otherCode)) return false;
   const talked = 'SELECT 1 FROM conversations WHERE userCode = ? AND itemCode = ? AND otherCode = ?';
   if (db.get(talked, userCode, itemCode, otherCode)) return true;
   if (itemCode > 0) return knowsMember(db, userCode, itemCode, otherCode);
-  const met = 'SELECT 1 FROM acquaintances WHERE userCode = ? AND otherCode = ?';
-  return db.get(met, userCode, otherCode) !== undefined;
+  return isKnown(db, userCode, otherCode);
 }
 
 function knowsMember(db: Database, userCode: number, itemCode: number, otherCode: number): boolean {

@@ -1,10 +1,10 @@
 import { findInvited, getUser, isEmail, type User } from '../accounts.ts';
+import { isKnown, isReserved } from '../acquaintances.ts';
 import { publicAddress } from '../addresses.ts';
 import type { UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { escapeMarkup } from '../html.ts';
 import { writeMail } from '../mails.ts';
-import { samplePeople } from '../sample/sample-people.ts';
 import { text } from '../texts.ts';
 import { countWithin } from '../throttle.ts';
 import { getMember, type ItemRow } from './item.ts';
@@ -70,16 +70,10 @@ function findPerson(
   return isTooMuch ? { fault: 'general.server.error.text' } : findInvited(db, String(id), String(name ?? ''));
 }
 
-/**
- * Codes are easily guessed, and an invitation shows who somebody is: it's for people whom the user has met here. Only
- * who looks after the service or the organisation, to which everybody belongs, may reach all.
- */
+/** Who looks after the service or the organisation, to which everybody belongs, may reach all. */
 function findKnown(db: Database, { userCode, superUser, tenantAdmin }: User, otherCode: number): User | undefined {
-  const sql = 'SELECT 1 FROM acquaintances WHERE userCode = ? AND otherCode = ?';
-  const isReserved = samplePeople.some((person) => person.userCode === otherCode);
-  const isKnown =
-    !isReserved && (superUser === 1 || tenantAdmin === 1 || db.get(sql, userCode, otherCode) !== undefined);
-  const other = isKnown ? getUser(db, otherCode) : undefined;
+  const mayReach = superUser === 1 || tenantAdmin === 1 || isKnown(db, userCode, otherCode);
+  const other = mayReach && !isReserved(otherCode) ? getUser(db, otherCode) : undefined;
   return other?.deleted === 0 ? other : undefined;
 }
 

@@ -1,11 +1,11 @@
 import type { UserProfileAnswer } from '../../src/core/protocol.ts';
 import { getUser } from '../accounts.ts';
+import { isKnown, isReserved } from '../acquaintances.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { type ItemRow, settingsOf } from '../items/item.ts';
 import { isReleased, previewItem } from '../items/preview.ts';
 import { userPath } from '../path.ts';
-import { samplePeople } from '../sample/sample-people.ts';
 
 /** A person with the items that he offers to everybody. Others see him when they have met him, or when he offers some. */
 export default userPath('userProfile', ({ params, user, service: { db } }: UserCall): UserProfileAnswer => {
@@ -13,7 +13,8 @@ export default userPath('userProfile', ({ params, user, service: { db } }: UserC
   const person = getUser(db, userCode);
   if (person?.deleted !== 0) throw new Refused();
   const released = listReleased(db, userCode);
-  const isVisible = userCode === user.userCode || user.superUser === 1 || isKnown(db, user.userCode, userCode);
+  const isVisible =
+    userCode === user.userCode || user.superUser === 1 || isReserved(userCode) || isKnown(db, user.userCode, userCode);
   if (!isVisible && released.length === 0) throw new Refused();
   const items = released.map(({ itemCode }) => previewItem(db, itemCode, user));
   const { name, picture } = person;
@@ -24,10 +25,4 @@ export default userPath('userProfile', ({ params, user, service: { db } }: UserC
 function listReleased(db: Database, userCode: number): ItemRow[] {
   const items = db.all<ItemRow>('SELECT * FROM items WHERE userCode = ? ORDER BY itemCode', userCode);
   return items.filter((item) => isReleased(settingsOf(item)));
-}
-
-function isKnown(db: Database, userCode: number, otherCode: number): boolean {
-  if (samplePeople.some((person) => person.userCode === otherCode)) return true;
-  const sql = 'SELECT 1 FROM acquaintances WHERE userCode = ? AND otherCode = ?';
-  return db.get(sql, userCode, otherCode) !== undefined;
 }

@@ -305,6 +305,19 @@ export interface UserProfileAnswer extends Answer {
   };
 }
 
+/** What the service has found: the rows of one page. What they hold depends on the kind of search. */
+export interface SearchAnswer extends Answer {
+  object?: { searchResults: object[]; hasMore: boolean };
+}
+
+/** Somebody whom a search by name has found. */
+export interface FoundPerson extends Pick<UserEntry, 'userCode' | 'name' | 'picture'> {
+  city?: string;
+  /** Whole kilometres, when both places are known. */
+  distance?: number;
+  info: string;
+}
+
 // -------------------------------------------------------------------------------------------- what has changed
 
 export interface SyncEnvelope {

@@ -66,7 +66,7 @@ class SearchedUsersStore extends SearchStore<ModelSearchedUsers> {
   }
 }
 
-function getSearchHeading(searched: string, around: string): string {
+function getSearchHeading(searched: string | undefined, around: string): string {
   return searched ? text('search.resultText', [searched]) : text(around);
 }
 

@@ -2,6 +2,9 @@ import type { AnyRecord } from '../base/record.ts';
 import { dispatch } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 
+/** Each is a search of its own in the service. */
+export type SearchMode = 'item' | 'wish' | 'user' | 'userActivity' | 'userActivityDetails' | 'itemActivity' | 'linking';
+
 interface SearchPage {
   searchResults?: object[];
   hasMore?: boolean;
@@ -9,9 +12,9 @@ interface SearchPage {
 
 /** Results of a search that the service hands out page by page. */
 export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
-  /** What was searched for; empty for what is near. */
-  activeSearchValue = '';
-  mode: 'item' | 'user' = 'item';
+  /** What was searched for; empty for what is near, and missing until the first search. */
+  activeSearchValue?: string;
+  mode: SearchMode = 'item';
   /** Whether the answer says if there is more. */
   takesMore = true;
 
@@ -37,6 +40,11 @@ export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
 
   private addPage(page?: SearchPage): void {
     if (this.takesMore) this.hasMore = Boolean(page?.hasMore);
-    this.add(...(page?.searchResults ?? []));
+    this.addRows(page?.searchResults ?? []);
+  }
+
+  /** Takes a later page; lists that show more than the service tells prepare its rows here. */
+  protected addRows(rows: object[]): void {
+    this.add(...rows);
   }
 }

@@ -7,7 +7,6 @@ import { markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { spinnerMarkup } from '../base/spinner.ts';
 import { openView } from '../base/views.ts';
-import { getDistanceFromLatLonInKm } from '../components/map/geo.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
 import type { MapViewConfig } from '../components/map/places-map.ts';
 import { StillMap } from '../components/map/still-map.ts';
@@ -19,6 +18,7 @@ import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { LocationModel, Position } from '../model/location.ts';
+import { getDistanceFromLatLonInKm } from '../model/location.ts';
 import type { ClientAnswer } from '../net/request.ts';
 
 const ZOOM = 15;

@@ -1,14 +1,6 @@
 import { expect, test } from 'vitest';
-import { Position } from '../../model/location.ts';
-import {
-  getBounds,
-  getCirclePoints,
-  getDistanceFromLatLonInKm,
-  getMapLinkSize,
-  getZoomLevel,
-  getZoomLevelByRadius,
-  project,
-} from './geo.ts';
+import { getDistanceFromLatLonInKm, Position } from '../../model/location.ts';
+import { getBounds, getCirclePoints, getMapLinkSize, getZoomLevel, getZoomLevelByRadius, project } from './geo.ts';
 
 test('measures the way between two places', () => {
   expect(getDistanceFromLatLonInKm(52.52, 13.405, 48.8566, 2.3522)).toBeCloseTo(877.5, 0);

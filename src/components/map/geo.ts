@@ -1,4 +1,4 @@
-import { Position } from '../../model/location.ts';
+import { EARTH_RADIUS, Position, toRadians } from '../../model/location.ts';
 
 /** Pixels */
 export interface Size {
@@ -14,26 +14,16 @@ export interface Bounds {
   west: number;
 }
 
-/** Kilometres */
-const EARTH_RADIUS = 6371;
 /** Pixels of the whole world at zoom 0; each further zoom doubles it. */
 export const TILE_SIZE = 256;
 export const LARGEST_ZOOM = 21;
 const WIDEST_PICTURE = 640;
 
-const toRadians = (degrees: number): number => (degrees * Math.PI) / 180;
 const toDegrees = (radians: number): number => (radians * 180) / Math.PI;
 
 /** Takes a pair as settings store it. */
 export function getLocationObject([latitude, longitude]: readonly [unknown, unknown]): Position {
   return new Position(Number(latitude), Number(longitude));
-}
-
-export function getDistanceFromLatLonInKm(lat1: number, lng1: number, lat2: number, lng2: number): number {
-  const halfChord =
-    Math.sin(toRadians(lat2 - lat1) / 2) ** 2 +
-    Math.cos(toRadians(lat1)) * Math.cos(toRadians(lat2)) * Math.sin(toRadians(lng2 - lng1) / 2) ** 2;
-  return 2 * EARTH_RADIUS * Math.asin(Math.min(1, Math.sqrt(halfChord)));
 }
 
 /** The outline of a circle, with a point every so many degrees. The last point is the first one again. */

@@ -1,0 +1,40 @@
+/// <reference types="vite/client" />
+import type { SearchAnswer } from '../../src/core/protocol.ts';
+import { Refused, type UserCall } from '../calls.ts';
+import { Params } from '../params.ts';
+import { userPath } from '../path.ts';
+import type { Search } from '../search.ts';
+
+const files = import.meta.glob<Search>(['../searches/*.ts', '!../searches/*.test.ts'], {
+  eager: true,
+  import: 'default',
+});
+const searches = new Map(Object.values(files).map((search) => [search.mode, search]));
+
+interface LastSearch {
+  params: string;
+  shown: number;
+}
+
+/** The next page comes without what was searched for: the last search of each mode is kept with the log-in. */
+export default userPath('search', (call: UserCall): SearchAnswer => {
+  const { params, user, login, service } = call;
+  const search = searches.get(params.text('mode'));
+  if (!search || (search.isForSuperUsers && user.superUser !== 1)) throw new Refused();
+  if (params.text('action') !== 'nextPage') return answerPage(call, search, 0);
+
+  const sql = 'SELECT params, shown FROM searches WHERE loginCode = ? AND mode = ?';
+  const last = service.db.get<LastSearch>(sql, login.loginCode, search.mode);
+  if (!last) throw new Refused();
+  return answerPage({ ...call, params: new Params(JSON.parse(last.params)) }, search, last.shown);
+});
+
+function answerPage(call: UserCall, search: Search, shown: number): SearchAnswer {
+  const { params, login, service } = call;
+  const rows = search.find(call, shown, search.pageSize + 1);
+  const searchResults = rows.slice(0, search.pageSize);
+  const row = [login.loginCode, search.mode, JSON.stringify(params), shown + searchResults.length] as const;
+  service.db.run('REPLACE INTO searches VALUES (?, ?, ?, ?)', ...row);
+  const others = shown === 0 ? search.tell?.(call) : undefined;
+  return { success: true, ...others, object: { searchResults, hasMore: rows.length > search.pageSize } };
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { startService, TestUser } from '../testing/client.ts';
+
+test('people are found by name a page at a time, and whoever was found may be written to', async () => {
+  const running = await startService();
+  const { db } = running.app.service;
+  const mia = await TestUser.signUp(running, 'Mia');
+  const jose = await TestUser.signUp(running, 'Jose');
+  await jose.ask('userData', { action: 'insert', name: 'José' });
+  const write = () =>
+    mia.ask('chatDataUser', { action: 'insert', itemCode: 0, chatUserCode: jose.userCode, message: 'Hello' });
+  expect((await write()).success, 'a stranger').toBe(false);
+
+  const sql = 'INSERT INTO users (name, email, lat, lng, joinTime, rev, settingsRev) VALUES (?, ?, ?, ?, 0, 0, 0)';
+  for (let i = 0; i < 30; i++) db.run(sql, `Josef ${i}`, `josef${i}@example.org`, 48, 11 + i / 10);
+  const first = await mia.ask('search', { mode: 'user', s: 'JOSE', pLat: 48, pLng: 11 });
+  const next = await mia.ask('search', { mode: 'user', action: 'nextPage' });
+  const pages = [first, next].map(({ object }) => object as { searchResults: { name: string }[]; hasMore: boolean });
+  expect(pages.map(({ searchResults, hasMore }) => [searchResults.length, hasMore])).toEqual([
+    [25, true],
+    [6, false],
+  ]);
+  const names = pages.flatMap(({ searchResults }) => searchResults.map(({ name }) => name));
+  expect([names[0], names[1], names.at(-1)]).toEqual(['Josef 0', 'Josef 1', 'José']);
+  expect(JSON.stringify(pages)).not.toContain('example.org');
+  expect((await write()).success).toBe(true);
+});
