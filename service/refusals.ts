@@ -4,6 +4,7 @@ import { SAMPLE_ITEM } from './sample/sample-item.ts';
 import { text } from './texts.ts';
 
 const LOCKED = 1;
+const FOR_ADMINISTRATORS = 2;
 
 /** For requests whose screens say nothing when they are refused: the answer explains it. */
 export function explained<Result extends Answer>(
@@ -23,6 +24,9 @@ function explain({ params, langCode }: UserCall, { error }: Reason) {
   const itemCode = params.number('itemCode') ?? params.number('ic');
   if (itemCode === SAMPLE_ITEM) return toMessage(langCode, 'app.demo.save.title', 'app.demo.save.msg');
   if (error?.errorCode === LOCKED) return toMessage(langCode, 'item.is.locked', 'item.locked.alert.text');
+  if (error?.errorCode === FOR_ADMINISTRATORS) {
+    return toMessage(langCode, 'general.server.error.title', 'item.admin.lost.text');
+  }
   return toMessage(langCode, 'general.server.error.title', 'general.server.error.text');
 }
 

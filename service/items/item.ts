@@ -102,7 +102,7 @@ export function changeableItem(db: Database, itemCode: number | undefined, user:
 
 export function administeredItem(db: Database, itemCode: number | undefined, user: User): Membership {
   const membership = memberItem(db, itemCode, user);
-  if (!membership.isAdmin) throw new Refused();
+  if (!membership.isAdmin) throw new Refused({ error: { errorCode: 2 } });
   return membership;
 }
 

@@ -33,6 +33,16 @@ test('a form that was open while others changed the item takes nothing of that b
   });
 });
 
+test('whoever is no longer an administrator hears why nothing is changed', async () => {
+  const running = await startService();
+  const [mia, anna] = await Promise.all(['Mia', 'Anna'].map((name) => TestUser.signUp(running, name)));
+  const itemCode = await shareItem(mia!, [anna!]);
+  const form = { action: 'insert', data: 'itemEntry', itemCode, config: '{"hasNotes":0}' };
+  expect(await anna!.ask('itemData', form)).toMatchObject({ success: false, error: { errorCode: 2 } });
+  const refused = await anna!.ask('itemData', { action: 'balance', itemCode, targets: '["cost"]' });
+  expect(JSON.stringify(refused.serverMessages)).toContain('no longer an administrator');
+});
+
 test('a public item waits for an approval only where the service wants one', async () => {
   const add = async (publicItemsNeedApproval: boolean) => {
     const running = await startService({ publicItemsNeedApproval });

@@ -1,7 +1,7 @@
 import './settings.css';
-import type { Code } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
+import { createNoticeRow, type Notice } from '../components/notice-row.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
@@ -12,7 +12,7 @@ import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
-import { OptionRow } from '../toolkit/option-row.ts';
+import type { OptionRow } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 
@@ -29,7 +29,7 @@ export class ViewNotification extends Panel {
   override scroll = 'vertical' as const;
   declare viewConfig: Panel['viewConfig'] & {
     /** The setting, and the action that changes it. */
-    mode: 'emailNotification' | 'pushNotification';
+    mode: Notice;
     items: Item[];
   };
 
@@ -62,22 +62,12 @@ export class ViewNotification extends Panel {
   }
 
   private createRow(item: Item): OptionRow {
-    return OptionRow.create({
+    return createNoticeRow({
+      notice: this.viewConfig.mode,
+      getItem: () => lookup('TreeStore').getItem(item.itemCode) ?? item,
       label: item.name,
       image: item.getPicture() || getImageUrl('transparent.png'),
-      toggle: {
-        value: Number(item.settings?.[this.viewConfig.mode]) === 1 ? 1 : 0,
-        handler: (_toggle, _thumb, value, oldValue) => {
-          if (value !== oldValue && item.itemCode) this.onToggleChange(item.itemCode, value);
-        },
-      },
     });
-  }
-
-  /** The item's own settings follow with the synchronisation. */
-  private onToggleChange(itemCode: Code, value: 0 | 1): void {
-    const params = { action: this.viewConfig.mode, itemCode, value };
-    lookup('TreeStore').synchronize({ url: 'itemUserSettings', params });
   }
 }
 

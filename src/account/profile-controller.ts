@@ -1,6 +1,6 @@
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
-import { alert } from '../core/alert.ts';
+import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { logError } from '../core/log.ts';
 import { text } from '../core/texts.ts';
@@ -38,11 +38,7 @@ const profile = {
     if (!answer.success) {
       logError('Saving profile data failed: ', answer);
       hideWait(view);
-      alert({
-        title: text('general.missing.connection.title'),
-        msg: text('general.server.error.text'),
-        ui: 'decline',
-      });
+      tellNotSaved();
       callback(false);
       return;
     }

@@ -1,4 +1,5 @@
 import { dispatch } from '../base/registry.ts';
+import { tellNotSaved } from '../core/alert.ts';
 import { App, type UserConfiguration } from '../core/app.ts';
 import { playSound } from '../core/sound.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
@@ -11,30 +12,20 @@ export type Switch = 'inAppNotification' | 'inAppNotificationSound' | 'locationT
 
 const SHOWN_HINTS = 'vexa.com.app.config.demo';
 
-/** Holds at once, whatever becomes of the request. */
-export function changeSwitch(key: Switch, value: 0 | 1): void {
+/** Settings on their way to the service: what it has, and how many answers are still to come. */
+const unsaved = new Map<string, { stored: unknown; answers: number }>();
+
+/** Holds at once. When it can't be saved, the old value is back and `undo` runs. */
+export function changeSwitch(key: Switch, value: 0 | 1, undo: () => void): void {
   const userConfig = App.config.userConfig as UserConfiguration;
   if (Number(userConfig[key] ?? 0) === value) return;
-  userConfig[key] = value;
-  if (key === 'inAppNotification' || key === 'inAppNotificationSound') {
-    onInAppNotificationChange(key, value);
-    return;
-  }
+  save(key, value, undo);
+  if (value === 0 || userConfig[key] !== value) return;
+  // Whoever switches notices or their sound on sees or hears what they are like.
+  if (key === 'inAppNotificationSound') playSound('inAppNotification.mp3');
+  if (key === 'inAppNotification') showSampleNotice();
   // Switched on again, all hints are new.
-  if (key === 'demo' && value === 1) StoreLocalStorage.removeItem(SHOWN_HINTS);
-  save(key, value);
-}
-
-/** Whoever switches notices or their sound on sees or hears what they are like. */
-function onInAppNotificationChange(config: Switch, value: 0 | 1): void {
-  if (config === 'inAppNotificationSound' && value === 1) playSound('inAppNotification.mp3');
-  dispatch({
-    controller: 'controllerApp',
-    action: 'send',
-    url: 'userData',
-    params: { action: 'config', config, value },
-  });
-  if (config === 'inAppNotification' && value === 1) showSampleNotice();
+  if (key === 'demo') StoreLocalStorage.removeItem(SHOWN_HINTS);
 }
 
 function showSampleNotice(): void {
@@ -52,14 +43,16 @@ function showSampleNotice(): void {
   });
 }
 
-/** Without a pattern, the device decides. */
-export function changeFormat(key: 'formatDate' | 'formatTime', pattern: string): void {
+/** Without a pattern, the device decides. The rest is as with `changeSwitch`. */
+export function changeFormat(key: 'formatDate' | 'formatTime', pattern: string, undo: () => void): void {
   const userConfig = App.config.userConfig as UserConfiguration;
   const chosen = pattern || undefined;
   if (chosen === (userConfig[key] || undefined)) return;
-  userConfig[key] = chosen;
+  save(key, chosen, () => {
+    setDateFormats(userConfig);
+    undo();
+  });
   setDateFormats(userConfig);
-  save(key, chosen);
 }
 
 export function getOwnPicture(): string | undefined {
@@ -67,6 +60,24 @@ export function getOwnPicture(): string | undefined {
   return picture ? new User(userCode, name, picture).getPicture() : undefined;
 }
 
-function save(config: string, value: string | number | undefined): void {
-  dispatch({ controller: 'controllerProfile', action: 'setConfig', params: { config, value } });
+function save(
+  config: Switch | 'formatDate' | 'formatTime',
+  value: string | number | undefined,
+  undo: () => void,
+): void {
+  const userConfig = App.config.userConfig as UserConfiguration;
+  const state = unsaved.get(config) ?? { stored: userConfig[config], answers: 0 };
+  unsaved.set(config, state);
+  state.answers++;
+  Object.assign(userConfig, { [config]: value });
+  const callback = (success: boolean): void => {
+    if (success) state.stored = value;
+    if (--state.answers > 0) return;
+    unsaved.delete(config);
+    if (userConfig[config] === state.stored) return;
+    Object.assign(userConfig, { [config]: state.stored });
+    undo();
+    tellNotSaved();
+  };
+  dispatch({ controller: 'controllerProfile', action: 'setConfig', params: { config, value, callback } });
 }

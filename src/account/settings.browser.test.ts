@@ -8,7 +8,7 @@ import { AppCodes } from '../core/codes.ts';
 import { AppRes } from '../core/texts.ts';
 import type { Picker } from '../toolkit/picker.ts';
 import { SelectField } from '../toolkit/select-field.ts';
-import { client, showScreen } from '../toolkit/testing/screen.ts';
+import { answer, client, showScreen } from '../toolkit/testing/screen.ts';
 import { ViewProfile } from './settings.ts';
 
 const showNotice = vi.fn();
@@ -62,6 +62,28 @@ test('whoever switches notices on sees one', () => {
   toggle?.click();
   expect(showNotice).toHaveBeenCalledOnce();
   expect(client.requests.map(({ value }) => value)).toEqual([1, 0]);
+});
+
+test('what could not be saved goes back to what the service has', () => {
+  const toggle = screen.el.querySelector<HTMLInputElement>('input[aria-label="Hints"]')!;
+  client.answers = undefined;
+  const refused = { success: false };
+  toggle.click();
+  toggle.click();
+  toggle.click();
+  expect([toggle.checked, user.demo]).toEqual([true, 1]);
+  for (let count = 0; count < 3; count++) answer(refused);
+  expect([toggle.checked, Number(user.demo ?? 0)]).toEqual([false, 0]);
+
+  choose('Time format', 'HH:mm');
+  answer(refused);
+  expect([field('Time format').getValue(), user.formatTime, App.config.formatTime]).toEqual([
+    'h:mm a',
+    'h:mm a',
+    'g:i a',
+  ]);
+  expect(client.messages).toHaveLength(2);
+  expect(client.requests).toHaveLength(4);
 });
 
 test('a language that does not come leaves everything as it was', async () => {

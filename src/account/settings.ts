@@ -172,11 +172,15 @@ export class ViewProfile extends Panel {
   }
 
   private createSwitch(key: Switch, label: string): OptionRow {
+    const read = (): 0 | 1 => (Number(this.userConfig[key]) === 1 ? 1 : 0);
     const row = OptionRow.create({
       label: text(label),
       toggle: {
-        value: Number(this.userConfig[key]) === 1 ? 1 : 0,
-        handler: (_toggle, _thumb, value) => changeSwitch(key, value),
+        value: read(),
+        handler: (toggle, _thumb, value) =>
+          changeSwitch(key, value, () => {
+            if (!toggle.isDestroyed) toggle.setValue(read());
+          }),
       },
     });
     this.parts.set(key, row);
@@ -194,7 +198,6 @@ export class ViewProfile extends Panel {
   }
 
   private createFormats(): Component[] {
-    const { formatDate: date, formatTime: time } = this.userConfig;
     return [
       SelectField.create({
         label: text('app.profile.language'),
@@ -202,19 +205,23 @@ export class ViewProfile extends Panel {
         hiddenValue: AppRes.langCode,
         listeners: { change: (field, langCode) => this.onLangChange(field, Number(langCode)) },
       }),
-      SelectField.create({
-        label: text('app.format.date'),
-        options: getDateFormatOptions(),
-        hiddenValue: date,
-        listeners: { change: (_field, pattern) => changeFormat('formatDate', String(pattern)) },
-      }),
-      SelectField.create({
-        label: text('app.format.time'),
-        options: getTimeFormatOptions(),
-        hiddenValue: time,
-        listeners: { change: (_field, pattern) => changeFormat('formatTime', String(pattern)) },
-      }),
+      this.createFormat('formatDate', 'app.format.date', getDateFormatOptions()),
+      this.createFormat('formatTime', 'app.format.time', getTimeFormatOptions()),
     ];
+  }
+
+  private createFormat(key: 'formatDate' | 'formatTime', label: string, options: SelectField['options']): SelectField {
+    return SelectField.create({
+      label: text(label),
+      options,
+      hiddenValue: this.userConfig[key],
+      listeners: {
+        change: (field, pattern) =>
+          changeFormat(key, String(pattern), () => {
+            if (!field.isDestroyed) field.setValue(this.userConfig[key]);
+          }),
+      },
+    });
   }
 
   // -------------------------------------------------------------------------------------------- the language

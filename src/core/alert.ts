@@ -47,3 +47,8 @@ export function alert(options: AlertOptions): void {
     defaults: { highlight: 'box', ui: 'confirm', ignoreDisabled: true },
   });
 }
+
+/** What the user has changed isn't kept. */
+export function tellNotSaved(reason = text('general.server.error.text')): void {
+  alert({ title: text('general.missing.connection.title'), msg: reason, ui: 'decline' });
+}

@@ -33,8 +33,8 @@ export interface Answer {
   sync?: SyncEnvelope;
   /** A full-screen promotion, shown before the request's callback. */
   adObject?: PromotionObject;
-  /** 1: the item is locked. */
-  error?: { errorCode: 1 };
+  /** 1: the item is locked. 2: only its administrators may do this. */
+  error?: { errorCode: 1 | 2 };
   /** A path's own result, such as that of a search. */
   object?: unknown;
   /** Made by the client when the answer could not be read; never sent. */

@@ -1,4 +1,4 @@
-import { alert } from '../core/alert.ts';
+import { alert, tellNotSaved } from '../core/alert.ts';
 import { logError } from '../core/log.ts';
 import { text } from '../core/texts.ts';
 import type { ClientAnswer } from '../net/request.ts';
@@ -17,5 +17,5 @@ export function tellFailure(answer: ClientAnswer): void {
 
 /** Neither the service nor the device has it. */
 export function tellNotKept(): void {
-  alert({ title: text('general.missing.connection.title'), msg: text('item.costs.save.failed.msg'), ui: 'decline' });
+  tellNotSaved(text('item.costs.save.failed.msg'));
 }

@@ -283,7 +283,11 @@ export class FormItem extends Panel {
     if (App.config.appStatus !== 2 || !this.isOwner || isFixed) return undefined;
     const items: Component[] = [];
     if (MandantConfig.getConfigValue('hasChangeOwner')) {
-      items.push(createButtonRow('itemFormSwitchOwner', 'item.form.switch.owner.title', () => this.chooseOwner()));
+      items.push(
+        createButtonRow('itemFormSwitchOwner', 'item.form.switch.owner.title', () =>
+          this.whenSaved(() => this.chooseOwner()),
+        ),
+      );
     }
     const remove = createButtonRow('itemFormDelete', 'item.edit.delete', () =>
       lookup('itemOperations').deleteItem(this.original, () => {}),
@@ -293,6 +297,10 @@ export class FormItem extends Panel {
   }
 
   private chooseOwner(): void {
+    if (this.original.getUsers(true, true, true).length === 0) {
+      alert({ title: text('item.form.switch.owner.title'), msg: text('item.form.switch.owner.nobody') });
+      return;
+    }
     const viewConfig = {
       itemObject: this.original,
       title: text('item.form.switch.owner.title'),

@@ -78,6 +78,12 @@ test('of an item that is there, what was changed is sent, and a position that wa
   expect(JSON.parse(String(sent[0]?.config))).toEqual(config);
 });
 
+test('whoever is no longer an administrator is told so', async () => {
+  answer = { success: false, error: { errorCode: 2 } };
+  expect(await save(new Item({ itemCode: 7 }))).toBeUndefined();
+  expect(JSON.stringify(showMessages.mock.calls)).toContain('item.admin.lost.text');
+});
+
 test('nothing is sent of the sample item', async () => {
   App.config.activeItemCode = 216;
   expect(await save(new Item({ itemCode: 216 }))).toBeUndefined();

@@ -2,7 +2,7 @@ import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
-import { alert } from '../core/alert.ts';
+import { tellNotSaved } from '../core/alert.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { logError } from '../core/log.ts';
@@ -25,6 +25,8 @@ export interface SavedItem {
   hasPictures: boolean;
 }
 
+/** The service's reason: somebody else has taken the user's role. */
+const FOR_ADMINISTRATORS = 2;
 /** Hours of the motor. */
 const MOTOR_HOURS = 2;
 
@@ -51,10 +53,12 @@ export function saveItem({ view, item, files }: SaveRequest, onSaved: (saved: Sa
     url: 'itemData',
     params: { ...params, noSync: withTree },
     callbackFunction: async (answer) => {
-      const { success, itemCode } = answer as ItemAnswer;
+      const { success, itemCode, error } = answer as ItemAnswer;
       if (!success || !itemCode) {
         logError('The item could not be saved', answer);
-        fail(view);
+        endWait(view);
+        view.saveButton?.setLoading(false);
+        tellNotSaved(error?.errorCode === FOR_ADMINISTRATORS ? text('item.admin.lost.text') : undefined);
         return;
       }
       const hasPictures = !withTree || (await sendPictures(view, itemCode, files));
@@ -113,10 +117,4 @@ function showWait(view: ItemFormPage, key: string): void {
 
 function endWait(view: ItemFormPage): void {
   if (!view.isDestroyed) dispatch({ controller: 'controllerApp', action: 'hideWait', target: view });
-}
-
-function fail(view: ItemFormPage): void {
-  endWait(view);
-  view.saveButton?.setLoading(false);
-  alert({ title: text('general.missing.connection.title'), msg: text('general.server.error.text'), ui: 'decline' });
 }

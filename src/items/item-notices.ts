@@ -1,16 +1,17 @@
 import { slideRight } from '../base/animation.ts';
 import './item-notices.css';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
-import { dispatch, lookup } from '../base/registry.ts';
+import { dispatch } from '../base/registry.ts';
 import { registerView, type ViewConfigOf } from '../base/views.ts';
 import { ItemScreen } from '../components/item-screen.ts';
+import { createNoticeRow, type Notice } from '../components/notice-row.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
-import { OptionRow } from '../toolkit/option-row.ts';
+import type { OptionRow } from '../toolkit/option-row.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 
 declare module '../base/views.ts' {
@@ -18,8 +19,6 @@ declare module '../base/views.ts' {
     panelItemSettings: ViewItemSettings;
   }
 }
-
-type Notice = 'emailNotification' | 'pushNotification';
 
 /** Which news of one item the user gets by mail, and on his phone. Belongs to the item's form. */
 export class ViewItemSettings extends ItemScreen {
@@ -48,30 +47,7 @@ export class ViewItemSettings extends ItemScreen {
   }
 
   private createRow(notice: Notice): OptionRow {
-    const isOn = Number(this.getItem().settings?.[notice]) === 1;
-    const row: OptionRow = OptionRow.create({
-      label: text(`item.settings.${notice}`),
-      toggle: { value: isOn ? 1 : 0, handler: (_toggle, _thumb, value) => this.change(row, notice, value) },
-    });
-    return row;
-  }
-
-  /** The item that the form works on is a copy: it follows by hand. */
-  private change(row: OptionRow, notice: Notice, value: 0 | 1): void {
-    const { itemObject } = this.viewConfig;
-    const { settings } = this.getItem();
-    if (!settings || Number(settings[notice]) === value) return;
-    row.setLoading(true).setDisabled(true);
-    lookup('TreeStore').synchronize({
-      url: 'itemUserSettings',
-      params: { action: notice, itemCode: itemObject.itemCode, value },
-      callbackFunction: () => {
-        for (const { settings: known } of [this.getItem(), itemObject]) {
-          if (known) Object.assign(known, { [notice]: String(value) });
-        }
-        if (!row.isDestroyed) row.setLoading(false).setDisabled(false);
-      },
-    });
+    return createNoticeRow({ notice, getItem: () => this.getItem(), label: text(`item.settings.${notice}`) });
   }
 
   override doBackAction(): void {

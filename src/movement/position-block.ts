@@ -10,7 +10,7 @@ import { openView } from '../base/views.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
 import type { MapViewConfig } from '../components/map/places-map.ts';
 import { StillMap } from '../components/map/still-map.ts';
-import { alert } from '../core/alert.ts';
+import { alert, tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { logError } from '../core/log.ts';
@@ -135,5 +135,5 @@ function tellFailure(answer: ClientAnswer): void {
     return;
   }
   logError('Saving position failed: ', answer);
-  alert({ title: text('general.missing.connection.title'), msg: text('item.shares.save.failed.msg'), ui: 'decline' });
+  tellNotSaved(text('item.shares.save.failed.msg'));
 }
