@@ -1,20 +1,20 @@
 import './booked-hours.css';
 import type { Button } from '../base/button.ts';
-import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { makeTappable } from '../base/gestures.ts';
-import { type Markup, markup } from '../base/markup.ts';
+import { markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
+import { type GroupHeading, Store } from '../base/store.ts';
 import { openView, registerView } from '../base/views.ts';
-import { InlineInfo } from '../components/inline-info.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
-import { App } from '../core/app.ts';
+import { createUsageRows, drawUsageRow, UsageModel } from '../components/usage-rows.ts';
 import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
+import type { BookedHours } from '../model/booked-hours.ts';
 import type { ModelShares } from '../model/booking.ts';
 import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
@@ -23,14 +23,6 @@ import { BookingScreen } from './booking-screen.ts';
 import { type CalendarRow, drawCalendarRow } from './calendar-row.ts';
 import { calendarStore } from './calendar-store.ts';
 import { isFreeTime } from './free-time.ts';
-import {
-  type BookedPeriodSums,
-  type BookingsModel,
-  createArchiveRows,
-  createMemberRows,
-  type HoursRow,
-  StoreBookings,
-} from './hours-rows.ts';
 
 declare module '../base/views.ts' {
   interface Views {
@@ -41,12 +33,30 @@ declare module '../base/views.ts' {
 
 const HOUR = 3_600_000;
 
+type Period = ReturnType<BookedHours['getNewest']>;
+
+class BookingsModel extends UsageModel<Period> {}
+
+/** Who has used an item for how long. */
+class StoreBookings extends Store<BookingsModel> {
+  override model = BookingsModel;
+  /** The hours of everybody, as they are written. */
+  groupString = '';
+
+  override getGroupString({ data }: BookingsModel): GroupHeading {
+    if (data.kind === 'archive') return text('archived');
+    if (data.userDeleted) return text('item.booking.header.deleted');
+    if (data.userInvited) return text('item.booking.header.inactive');
+    return markup`${text('item.booking.total.bookingTime')} <span class="groupTotal">${this.groupString}</span>`;
+  }
+}
+
 /** What comes next on an item's calendar, and how long each member has used it: now, or in a closed period. */
 export class ViewItemBookings extends BookingScreen {
   override layout = 'fit' as const;
   declare list: List<BookingsModel>;
   declare viewConfig: BookingScreen['viewConfig'] & {
-    dataPerPerson?: BookedPeriodSums;
+    dataPerPerson?: Period;
     fromPeriod?: Date;
     toPeriod?: Date;
   };
@@ -75,7 +85,7 @@ export class ViewItemBookings extends BookingScreen {
       store: this.store,
       grouped: true,
       cls: 'ux-list ux-standard-list bookedHours',
-      itemTpl: drawRow,
+      itemTpl: (row) => drawUsageRow(row, writeHours, countBookings),
       topElement: this.header ?? createArchiveHeader(this.viewConfig),
     });
     this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
@@ -91,11 +101,9 @@ export class ViewItemBookings extends BookingScreen {
     const item = this.getItem();
     const sums = item.getBookingsPerPersonAsObject();
     const { dataPerPerson } = this.viewConfig;
-    const period = dataPerPerson ?? sums.getNewest();
-    const members = createMemberRows(period, item.isAnonymized() ? App.config.myUserCode : undefined);
-    this.store.groupString = writeHours(period.totalAllUsers);
+    this.store.groupString = writeHours((dataPerPerson ?? sums.getNewest()).totalAllUsers);
     this.refreshHeader();
-    this.store.loadRecords(dataPerPerson ? members : [...members, ...createArchiveRows(sums)]);
+    this.store.loadRecords(createUsageRows(item, sums, dataPerPerson));
   }
 
   protected override onBookingsChanged(): void {
@@ -213,27 +221,8 @@ function writeHours(hours: number): string {
   return text('date.hour.short', [formatMoney(hours, 2, '.', ',')]);
 }
 
-function drawRow(row: HoursRow): Markup {
-  if (row.kind === 'archive') {
-    const { bookings, totalAllUsers, totalAllUsersCosts } = row.period;
-    const count = bookings.length === 1 ? 'booking.count.single' : 'booking.count.multi';
-    return drawLines('archivedItem', text(count, [bookings.length]), totalAllUsers, totalAllUsersCosts);
-  }
-  const user = lookup('TreeStore').getUser(row.userCode as Code);
-  const name = sameCode(row.userCode, App.config.myUserCode) ? text('you') : (user?.name ?? '');
-  const image = user?.getPicture() ?? getImageUrl('individual.png');
-  const picture = markup`<div class="ux-standard-list-picture user"><img src="${image}" alt="" loading="lazy"></div>`;
-  return drawLines('activeItem', name, row.total, row.totalCosts, picture);
-}
-
-function drawLines(cls: string, title: string, hours: number, costs: number, picture?: Markup): Markup {
-  const price = costs !== 0 && InlineInfo.getMarkup({ type: 'money', value: costs });
-  return markup`<div class="ux-standard-list-item-wrapper ${cls}">${picture}
-    <div class="ux-standard-list-content">
-      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
-        <div class="ux-standard-list-value">${writeHours(hours)}</div></div>
-      ${price && markup`<div class="ux-standard-list-line">${price}</div>`}
-    </div><div class="option_narrow"></div></div>`;
+function countBookings({ bookings: { length } }: Period): string {
+  return text(length === 1 ? 'booking.count.single' : 'booking.count.multi', [length]);
 }
 
 registerView('panelItemBookings', ViewItemBookings);

@@ -1,8 +1,7 @@
 import './calendar-row.css';
 import { now } from '../base/clock.ts';
-import { sameCode } from '../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
-import { lookup } from '../base/registry.ts';
+import { getMemberName, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getNiceTime, getSimpleTime } from '../core/dates.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
@@ -63,8 +62,7 @@ function drawPicture(row: CalendarRow): Markup {
   }
   const image = row.fromImage ?? (row.bookingType === BLOCKED ? getImageUrl('button_block.png') : undefined);
   if (image) return markup`<div class="ux-standard-list-picture noPicture"><img src="${image}" alt=""></div>`;
-  const picture = lookup('TreeStore').getUser(row.userCode)?.getPicture() ?? getImageUrl('individual.png');
-  return markup`<div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>`;
+  return markup`<div class="ux-standard-list-picture user"><img src="${getMemberPicture(row.userCode)}" alt="" loading="lazy"></div>`;
 }
 
 /** The number large, its unit below. */
@@ -91,9 +89,7 @@ function writeDay(row: CalendarRow, fromDate: Date): string {
 
 function drawUserName(row: CalendarRow): MarkupValue {
   if (row.fromText || isFreeTime(row)) return '';
-  const isMine = sameCode(row.userCode, App.config.myUserCode);
-  const name = isMine ? text('you') : lookup('TreeStore').getUser(row.userCode)?.name;
-  return markup`<div class="ux-standard-list-time">${name}${row.interval ? markup`<span class="repeat_mask"></span>` : ''}</div>`;
+  return markup`<div class="ux-standard-list-time">${getMemberName(row.userCode)}${row.interval ? markup`<span class="repeat_mask"></span>` : ''}</div>`;
 }
 
 /** How long a booking lasts, or when it ends; how long the item is free. */

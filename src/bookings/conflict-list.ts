@@ -1,12 +1,10 @@
-import { sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
-import { dispatch, lookup } from '../base/registry.ts';
+import { dispatch } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
-import { App } from '../core/app.ts';
+import { getMemberName, getMemberPicture } from '../components/member-row.ts';
 import { getSimpleTime } from '../core/dates.ts';
 import type { MessageButton, MessageTarget } from '../core/instruction-message.ts';
 import { text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
 import { type BookingData, ModelShares } from '../model/booking.ts';
 import type { FloatingList, ListOptions } from '../toolkit/floating-list.ts';
 import { isFreeTime } from './free-time.ts';
@@ -60,12 +58,9 @@ function drawRow(row: BookingData): Markup {
       length ? text('bookings.list.free', [length]) : text('item.status.available'),
     );
   }
-  const user = lookup('TreeStore').getUser(row.userCode);
-  const name = sameCode(row.userCode, App.config.myUserCode) ? text('you') : (user?.name ?? '');
-  const picture = user?.getPicture() ?? getImageUrl('individual.png');
   return drawLines(
-    markup`<div class="ux-standard-list-picture user"><img src="${picture}" alt=""></div>`,
-    name,
+    markup`<div class="ux-standard-list-picture user"><img src="${getMemberPicture(row.userCode)}" alt=""></div>`,
+    getMemberName(row.userCode),
     `${start} (${length})`,
   );
 }

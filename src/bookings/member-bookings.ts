@@ -1,15 +1,15 @@
 import type { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
-import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
+import type { Markup, MarkupValue } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
 import { MemberFilter } from '../components/member-filter.ts';
+import { drawMemberRow, drawNote, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getSimpleTime } from '../core/dates.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { prepareTextForPrinting, text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
+import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ModelShares } from '../model/booking.ts';
 import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
@@ -122,29 +122,17 @@ function drawRow(booking: ModelShares, listedUser: Code): Markup {
   const { userCode, fromDate, split, costsPer, splitExplaination } = booking.data;
   const from = fromDate as Date;
   const sharers = split?.length || 1;
-  const hours = formatMoney(booking.getDurationInHours() / sharers, 2, '.', ',');
   const share = splitExplaination?.split[listedUser]?.realCosts;
-  const picture = lookup('TreeStore').getUser(userCode)?.getPicture() ?? getImageUrl('individual.png');
   const signs = [
     sharers > 1 && InlineInfo.getMarkup({ type: 'people', value: sharers }),
     costsPer && share && InlineInfo.getMarkup({ type: 'money', value: share }),
   ].filter(Boolean);
-  const lines = [drawInfo(booking, listedUser), signs.length > 0 && signs].filter(Boolean);
-  return markup`<div class="ux-standard-list-item-wrapper">
-    <div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>
-    <div class="ux-standard-list-content">
-      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${getSimpleTime(from, { time: false })} ${formatDate(from, App.config.formatTime)}</div>
-        <div class="ux-standard-list-value">${text('date.hour.short', [hours])}</div></div>
-      ${lines.map((line) => markup`<div class="ux-standard-list-line"><div class="ux-standard-list-text">${line as MarkupValue}</div></div>`)}
-    </div><div class="option_narrow"></div></div>`;
-}
-
-/** The note, and whose booking it is when it isn't that of the listed person. */
-function drawInfo({ data: { userCode, info } }: ModelShares, listedUser: Code): MarkupValue {
-  const written = info && prepareTextForPrinting(info);
-  if (sameCode(userCode, listedUser)) return written;
-  const name = lookup('TreeStore').getUser(userCode)?.name ?? '';
-  return markup`<b>${name}</b>${written && markup`: ${written}`}`;
+  return drawMemberRow({
+    picture: getMemberPicture(userCode),
+    title: `${getSimpleTime(from, { time: false })} ${formatDate(from, App.config.formatTime)}`,
+    value: text('date.hour.short', [formatMoney(booking.getDurationInHours() / sharers, 2, '.', ',')]),
+    lines: [drawNote(booking.data, listedUser), signs.length > 0 && (signs as MarkupValue[])],
+  });
 }
 
 registerView('panelItemBookingsDetails', ViewItemBookingsDetails);

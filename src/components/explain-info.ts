@@ -6,7 +6,7 @@ import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
+import { getMemberPicture } from './member-row.ts';
 
 /** Members by their codes. */
 type Members = Readonly<Record<string, unknown>>;
@@ -58,7 +58,7 @@ function order(userCode: string): number {
 
 function drawAmounts(title: string, amounts: Amounts): Markup {
   return markup`<h3>${text(title)}</h3><table>${amounts.map(([userCode, amount]) => {
-    const user = lookup('TreeStore').getUser(userCode);
-    return markup`<tr><td><img src="${user?.getPicture() ?? getImageUrl('individual.png')}" alt=""></td><td>${user?.name}</td><td>${formatMoney(amount, 2, '.', ',')}</td></tr>`;
+    const name = lookup('TreeStore').getUser(userCode)?.name;
+    return markup`<tr><td><img src="${getMemberPicture(userCode)}" alt=""></td><td>${name}</td><td>${formatMoney(amount, 2, '.', ',')}</td></tr>`;
   })}</table>`;
 }

@@ -12,6 +12,7 @@ import { getImageUrl } from '../core/urls.ts';
 import type { Item } from '../model/item.ts';
 import type { StorePeriodical } from '../model/paged-store.ts';
 import { ItemIcon } from './item-icon.ts';
+import { getMemberPicture } from './member-row.ts';
 
 const ALL = 1;
 
@@ -43,10 +44,8 @@ export class MemberFilter<R extends MemberRecord> extends Container {
 
   protected override initComponent(): void {
     super.initComponent();
-    const picture = (userCode?: Code): string =>
-      lookup('TreeStore').getUser(userCode)?.getPicture() ?? getImageUrl('individual.png');
-    if (!this.isMine) this.addButton('person', this.userName, { image: picture(this.userCode) });
-    this.addButton('me', text('me'), { image: picture(App.config.myUserCode) });
+    if (!this.isMine) this.addButton('person', this.userName, { image: getMemberPicture(this.userCode) });
+    this.addButton('me', text('me'), { image: getMemberPicture(App.config.myUserCode) });
     this.addButton('all', text('all'), { mask: getImageUrl('button_all.png') });
   }
 

@@ -3,14 +3,14 @@ import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
 import { HeaderElement } from './header-element.ts';
+import { getMemberPicture } from './member-row.ts';
 
 /** Says whose record it is, and why it can't be changed. */
 export function createOwnerHeader(userCode: Code): HeaderElement {
   const owner = lookup('TreeStore').getUser(userCode);
   return HeaderElement.create({
-    picture: owner?.getPicture() ?? getImageUrl('individual.png'),
+    picture: getMemberPicture(userCode),
     preTitle: text('item.entry.form.disabled.preTitle'),
     title: owner?.name ?? '',
     info: text('item.entry.form.disabled.info', [owner?.name]),

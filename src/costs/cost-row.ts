@@ -4,12 +4,12 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { drawBalanceChange } from '../components/balance-change.ts';
 import { InlineInfo } from '../components/inline-info.ts';
+import { drawMemberRow, drawNote, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { getSimpleTime } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { prepareTextForPrinting, text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
+import { text } from '../core/texts.ts';
 import { type CostData, type CostsDetailsModel, PAY_OFF } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import type { Item } from '../model/item.ts';
@@ -22,11 +22,11 @@ export function drawCostRow(cost: CostsDetailsModel, item: Item, listedUser: Cod
   const amount = cost.isCostsPer()
     ? InlineInfo.getMarkup({ type: 'money', value: cost.getRealCostsValue(listedUser) })
     : formatMoney(getShownValue(data, item), 2, '.', ',');
-  return drawRow({
-    picture: getPayerPicture(data),
+  return drawMemberRow({
+    picture: getMemberPicture(data.userCode),
     title: amount,
-    change: [drawUsageSigns(data), drawBalanceChange(change)],
-    lines: [drawText(data), drawDetails(cost, listedUser)],
+    value: [drawUsageSigns(data), drawBalanceChange(change)],
+    lines: [drawNote(data, App.config.myUserCode), drawDetails(cost, listedUser)],
   });
 }
 
@@ -34,35 +34,13 @@ export function drawCostRow(cost: CostsDetailsModel, item: Item, listedUser: Cod
 export function drawNewestCost({ data }: CostsDetailsModel, item: Item, fromName: Markup): Markup {
   const change = data.splitExplaination?.myBalanceChange ?? 0;
   const background = change < 0 ? 'ux-background-hot' : change > 0 ? 'ux-background-lightGreen' : 'ux-background-white';
-  return drawRow({
+  return drawMemberRow({
     cls: background,
-    picture: getPayerPicture(data),
+    picture: getMemberPicture(data.userCode),
     title: formatMoney(getShownValue(data, item), 2, '.', ','),
-    change: [drawUsageSigns(data), drawBalanceChange(change)],
+    value: [drawUsageSigns(data), drawBalanceChange(change)],
     lines: [fromName],
   });
-}
-
-interface RowParts {
-  cls?: string;
-  picture: string;
-  title: MarkupValue;
-  change: MarkupValue;
-  lines: MarkupValue[];
-}
-
-function drawRow({ cls, picture, title, change, lines }: RowParts): Markup {
-  return markup`<div class="ux-standard-list-item-wrapper ${cls}">
-    <div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>
-    <div class="ux-standard-list-content">
-      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
-        <div class="ux-standard-list-value">${change}</div></div>
-      ${lines.filter(Boolean).map((line) => markup`<div class="ux-standard-list-line"><div class="ux-standard-list-text">${line}</div></div>`)}
-    </div><div class="option_narrow"></div></div>`;
-}
-
-function getPayerPicture({ userCode }: CostData): string {
-  return lookup('TreeStore').getUser(userCode)?.getPicture() ?? getImageUrl('individual.png');
 }
 
 /** Who must not know the others sees only his own part of what they paid. */
@@ -76,14 +54,6 @@ function drawUsageSigns({ movements, bookings }: CostData): MarkupValue {
   const draw = (icon: string, label: string): Markup =>
     markup`<span class="listInfoBox costUsage"><span class="icon ${icon}" role="img" aria-label="${label}"></span></span>`;
   return [movements && draw('iconTrack', text('distances')), bookings && draw('iconTime', text('bookingTime'))];
-}
-
-function drawText({ userCode, info }: CostData): MarkupValue {
-  const isMine = sameCode(userCode, App.config.myUserCode);
-  const name = isMine ? '' : (lookup('TreeStore').getUser(userCode)?.name ?? '');
-  const written = info && prepareTextForPrinting(info);
-  if (!name) return written;
-  return markup`<b>${name}</b>${written && markup`: ${written}`}`;
 }
 
 function drawDetails(cost: CostsDetailsModel, listedUser: Code): MarkupValue {

@@ -14,12 +14,13 @@ import { openView, registerView } from '../base/views.ts';
 import { drawBalanceBox } from '../components/balance-box.ts';
 import { drawBalance } from '../components/balance-change.ts';
 import { InlineInfo } from '../components/inline-info.ts';
+import { drawMemberRow, getMemberName, getMemberPicture } from '../components/member-row.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
+import type { ArchiveRow } from '../components/usage-rows.ts';
 import { App } from '../core/app.ts';
 import { getNiceTime } from '../core/dates.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { CostsDetailsModel } from '../model/cost.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
@@ -29,7 +30,6 @@ import { drawNewestCost } from './cost-row.ts';
 import { CostScreen } from './cost-screen.ts';
 import { showOverviewHints } from './costs-hints.ts';
 import {
-  type ArchiveRow,
   createMemberRows,
   createOverviewRows,
   listMembers,
@@ -53,11 +53,11 @@ class Costs extends Store<CostsModel> {
   total = 0;
 
   override getGroupId({ data }: CostsModel): string {
-    return data.group;
+    return data.kind === 'archive' ? data.kind : data.group;
   }
 
   override getGroupString({ data }: CostsModel): GroupHeading {
-    if (data.group === 'archivedRecords') return text('archived');
+    if (data.kind === 'archive') return text('archived');
     if (data.group === 'deletedRecords') return text('item.expenses.deleted.users.total');
     if (data.group === 'inactiveRecords') return text('item.expenses.inactive.users.total');
     const total = formatMoney(this.total, 2, '.', ',');
@@ -198,7 +198,7 @@ export class ViewItemCosts extends CostScreen {
     else this.showPeriod(row);
   }
 
-  private showPeriod({ from, to, period }: ArchiveRow): void {
+  private showPeriod({ from, to, period }: ArchiveRow<Period>): void {
     openView('panelItemCostsSub', {
       itemObject: this.getItem(),
       dataPerPerson: period,
@@ -248,29 +248,22 @@ function drawRow(row: OverviewRow): Markup {
 }
 
 function drawMember({ userCode, balance, totalSplitValue }: MemberRow): Markup {
-  const user = lookup('TreeStore').getUser(userCode);
-  const name = sameCode(userCode, App.config.myUserCode) ? text('you') : user?.name;
-  return markup`<div class="ux-standard-list-item-wrapper activeItem">
-    <div class="ux-standard-list-picture user"><img src="${user?.getPicture() ?? getImageUrl('individual.png')}" alt="" loading="lazy"></div>
-    <div class="ux-standard-list-content">
-      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
-        <div class="ux-standard-list-value">${drawBalance(balance)}</div></div>
-      <div class="ux-standard-list-line">${InlineInfo.getMarkup({
-        type: 'money',
-        value: totalSplitValue,
-        hideOnNull: true,
-        hideOnMinus: true,
-      })}</div>
-    </div><div class="option_narrow"></div></div>`;
+  return drawMemberRow({
+    cls: 'activeItem',
+    picture: getMemberPicture(userCode),
+    title: getMemberName(userCode),
+    value: drawBalance(balance),
+    lines: [InlineInfo.getMarkup({ type: 'money', value: totalSplitValue, hideOnNull: true, hideOnMinus: true })],
+  });
 }
 
-function drawPeriod({ period: { costs, totalAllUsers } }: ArchiveRow): Markup {
-  const count = costs.length === 1 ? text('costs.count.single') : text('costs.count.multi', [costs.length]);
-  return markup`<div class="ux-standard-list-item-wrapper archivedItem">
-    <div class="ux-standard-list-content">
-      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${count}</div></div>
-      <div class="ux-standard-list-line">${InlineInfo.getMarkup({ type: 'money', value: totalAllUsers })}</div>
-    </div><div class="option_narrow"></div></div>`;
+function drawPeriod({ period: { costs, totalAllUsers } }: ArchiveRow<Period>): Markup {
+  return drawMemberRow({
+    cls: 'archivedItem',
+    title: costs.length === 1 ? text('costs.count.single') : text('costs.count.multi', [costs.length]),
+    value: '',
+    lines: [InlineInfo.getMarkup({ type: 'money', value: totalAllUsers })],
+  });
 }
 
 registerView('panelItemCosts', ViewItemCosts);

@@ -1,4 +1,5 @@
 import { type Code, sameCode } from '../base/code.ts';
+import { type ArchiveRow, createArchiveRows } from '../components/usage-rows.ts';
 import type { CostsPerPerson } from '../model/item-costs.ts';
 
 export type Period = ReturnType<CostsPerPerson['getNewest']>;
@@ -21,16 +22,7 @@ interface TransferRow {
   group: MemberGroup;
 }
 
-/** A period that was closed. */
-export interface ArchiveRow {
-  kind: 'archive';
-  group: 'archivedRecords';
-  from: Date;
-  to: Date;
-  period: Period;
-}
-
-export type OverviewRow = MemberRow | TransferRow | ArchiveRow;
+export type OverviewRow = MemberRow | TransferRow | ArchiveRow<Period>;
 
 /** Everybody's sums: the user first, then the others in the order of their codes. */
 export function listMembers({ users }: Period, myUserCode: Code | undefined): MemberSums[] {
@@ -60,13 +52,7 @@ export function createOverviewRows(sums: CostsPerPerson, myUserCode: Code | unde
   const members = createMemberRows(others);
   const last = members.at(-1);
   const transfer: TransferRow[] = last && newest.totalAllUsers !== 0 ? [{ kind: 'transfer', group: last.group }] : [];
-  const archive = sums.periods
-    .filter(({ to }) => to !== undefined)
-    .map(({ from, to, object }): ArchiveRow => {
-      return { kind: 'archive', group: 'archivedRecords', from, to: to as Date, period: object };
-    });
-  archive.sort((first, second) => Number(second.from) - Number(first.from));
-  return [...members, ...transfer, ...archive];
+  return [...members, ...transfer, ...createArchiveRows(sums)];
 }
 
 /** What others have paid for the user isn't counted by entries. */

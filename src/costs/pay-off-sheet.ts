@@ -5,6 +5,7 @@ import { type Markup, markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTimezoneInfo, SERVER_FORMAT } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -12,7 +13,6 @@ import { createInsertId } from '../core/helpers.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
 import { PAY_OFF } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
 import type { FloatingList, ListOptions } from '../toolkit/floating-list.ts';
@@ -211,10 +211,8 @@ function showMessage(messages: InstructionMessage): void {
 }
 
 function drawTransfer({ from, to, fromName, toName, value, isMine }: TransferRow): Markup {
-  const getPicture = (userCode: Code): string =>
-    lookup('TreeStore').getUser(userCode)?.getPicture() ?? getImageUrl('individual.png');
   return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox ${!isMine && 'fixed'}"></span>
-    <div class="payOffPictures"><img src="${getPicture(from)}" alt=""><img src="${getPicture(to)}" alt=""></div>
+    <div class="payOffPictures"><img src="${getMemberPicture(from)}" alt=""><img src="${getMemberPicture(to)}" alt=""></div>
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${fromName}</div></div>
       <div class="ux-standard-list-line"><span class="payOffArrow" role="img" aria-label="→"></span><div class="ux-standard-list-text">${toName}</div></div>

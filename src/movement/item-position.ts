@@ -1,31 +1,25 @@
 import './item-position.css';
-import { type Code, sameCode } from '../base/code.ts';
+import type { Code } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
-import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
-import { dispatch, lookup } from '../base/registry.ts';
+import { markup } from '../base/markup.ts';
+import { dispatch } from '../base/registry.ts';
+import { type GroupHeading, Store } from '../base/store.ts';
 import { openView, registerView } from '../base/views.ts';
-import { InlineInfo } from '../components/inline-info.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
-import { App } from '../core/app.ts';
+import { createUsageRows, drawUsageRow, UsageModel } from '../components/usage-rows.ts';
 import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
+import type { Item } from '../model/item.ts';
+import type { LoggedMovement } from '../model/logged-movement.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { List } from '../toolkit/list.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-import {
-  createArchiveRows,
-  createMemberRows,
-  type DistanceModel,
-  type DistanceRow,
-  type LoggedPeriod,
-  StoreMovement,
-} from './distance-rows.ts';
 import { MovementScreen, writeDistance, writeKind } from './movement-screen.ts';
 import { PositionBlock } from './position-block.ts';
 
@@ -36,12 +30,32 @@ declare module '../base/views.ts' {
   }
 }
 
+type Period = ReturnType<LoggedMovement['getNewest']>;
+
+class DistanceModel extends UsageModel<Period> {}
+
+/** Who has gone how far with an item. */
+class StoreMovement extends Store<DistanceModel> {
+  override model = DistanceModel;
+  itemObject!: Item;
+  /** How far all went together. */
+  total = 0;
+
+  override getGroupString({ data }: DistanceModel): GroupHeading {
+    if (data.kind === 'archive') return text('archived');
+    const item = this.itemObject;
+    if (data.userDeleted) return writeKind(item, '.deleted.users.total');
+    if (data.userInvited) return writeKind(item, '.inactive.users.total');
+    return markup`${writeKind(item, '.total')} <span class="groupTotal">${writeDistance(this.total, item)}</span>`;
+  }
+}
+
 /** Where an item is, and how far each member went with it: now, or in a closed period. */
 export class PanelItemPosition extends MovementScreen {
   override layout = 'fit' as const;
   declare list: List<DistanceModel>;
   declare viewConfig: MovementScreen['viewConfig'] & {
-    movementsPerPerson?: LoggedPeriod;
+    movementsPerPerson?: Period;
     fromPeriod?: Date;
     toPeriod?: Date;
   };
@@ -66,7 +80,12 @@ export class PanelItemPosition extends MovementScreen {
       store: this.store,
       grouped: true,
       cls: 'ux-list ux-standard-list itemPosition',
-      itemTpl: (row) => this.drawRow(row),
+      itemTpl: (row) =>
+        drawUsageRow(
+          row,
+          (total) => writeDistance(total, this.getItem()),
+          (period) => this.countMovements(period),
+        ),
       topElement: this.viewConfig.movementsPerPerson ? createArchiveHeader(this.viewConfig) : this.createHeader(),
     });
     this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
@@ -110,32 +129,16 @@ export class PanelItemPosition extends MovementScreen {
     this.fields?.add(this.createAddRow());
     const sums = item.getMovementPerPersonAsObject();
     const { movementsPerPerson } = this.viewConfig;
-    const period = movementsPerPerson ?? sums.getNewest();
-    const members = createMemberRows(period, item.isAnonymized() ? App.config.myUserCode : undefined);
     this.store.itemObject = item;
-    this.store.total = period.totalAllUsers;
-    this.store.loadRecords(movementsPerPerson ? members : [...members, ...createArchiveRows(sums)]);
+    this.store.total = (movementsPerPerson ?? sums.getNewest()).totalAllUsers;
+    this.store.loadRecords(createUsageRows(item, sums, movementsPerPerson));
   }
 
-  private drawRow(row: DistanceRow): Markup {
-    const item = this.getItem();
-    if (row.kind === 'archive') {
-      const { movements, totalAllUsers, totalAllUsersCosts } = row.period;
-      const title = this.writeCount(movements.length);
-      return drawLines('archivedItem', title, writeDistance(totalAllUsers, item), totalAllUsersCosts);
-    }
-    const user = lookup('TreeStore').getUser(row.userCode);
-    const name = sameCode(row.userCode, App.config.myUserCode) ? text('you') : (user?.name ?? '');
-    const image = user?.getPicture() ?? getImageUrl('individual.png');
-    const picture = markup`<div class="ux-standard-list-picture user"><img src="${image}" alt="" loading="lazy"></div>`;
-    return drawLines('activeItem', name, writeDistance(row.total, item), row.totalCosts, picture);
-  }
-
-  private writeCount(count: number): string {
+  private countMovements({ movements: { length } }: Period): string {
     if (!this.getItem().hasMotorHours()) {
-      return count === 1 ? text('movement.count.single') : text('movement.count.multi', [count]);
+      return length === 1 ? text('movement.count.single') : text('movement.count.multi', [length]);
     }
-    return count === 1 ? text('item.motorhour') : `${count} ${text('item.motorhours')}`;
+    return length === 1 ? text('item.motorhour') : `${length} ${text('item.motorhours')}`;
   }
 
   // ---------------------------------------------------------------------------------------------------------- taps
@@ -190,16 +193,6 @@ export class PanelItemPosition extends MovementScreen {
   private pointAt(selector: string): MessageTarget {
     return { fn: () => this.el.querySelector<HTMLElement>(selector), highlight: 'box' };
   }
-}
-
-function drawLines(cls: string, title: string, distance: string, costs: number, picture?: MarkupValue): Markup {
-  const price = costs !== 0 && InlineInfo.getMarkup({ type: 'money', value: costs });
-  return markup`<div class="ux-standard-list-item-wrapper ${cls}">${picture}
-    <div class="ux-standard-list-content">
-      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
-        <div class="ux-standard-list-value">${distance}</div></div>
-      ${price && markup`<div class="ux-standard-list-line">${price}</div>`}
-    </div><div class="option_narrow"></div></div>`;
 }
 
 registerView('panelItemPosition', PanelItemPosition);

@@ -1,13 +1,13 @@
 import { type Code, sameCode } from '../base/code.ts';
-import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
+import type { Markup, MarkupValue } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
 import { MemberFilter } from '../components/member-filter.ts';
+import { drawMemberRow, drawNote, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { getSimpleTime } from '../core/dates.ts';
-import { prepareTextForPrinting, text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
+import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
 import type { MovementDetailsModel } from '../model/movement.ts';
@@ -117,23 +117,12 @@ function isSharedBy({ data }: MovementDetailsModel, userCode: Code | undefined):
 
 function drawRow({ data }: MovementDetailsModel, item: Item, listedUser: Code): Markup {
   const { userCode, distance, split } = data;
-  const picture = lookup('TreeStore').getUser(userCode)?.getPicture() ?? getImageUrl('individual.png');
-  const lines = [drawInfo(data), drawDetails(data, listedUser)].filter(Boolean);
-  return markup`<div class="ux-standard-list-item-wrapper">
-    ${Number(userCode) !== -1 && markup`<div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>`}
-    <div class="ux-standard-list-content">
-      <div class="ux-standard-list-line"><div class="ux-standard-list-title">${writeDistance(distance, item)}</div>
-        <div class="ux-standard-list-value">${writeDistance(distance / (split.length || 1), item)}</div></div>
-      ${lines.map((line) => markup`<div class="ux-standard-list-line"><div class="ux-standard-list-text">${line}</div></div>`)}
-    </div><div class="option_narrow"></div></div>`;
-}
-
-/** The note, and who drove when it wasn't the user. */
-function drawInfo({ userCode, info }: MovementDetailsModel['data']): MarkupValue {
-  const written = info && prepareTextForPrinting(info);
-  if (sameCode(userCode, App.config.myUserCode)) return written;
-  const name = lookup('TreeStore').getUser(userCode)?.name;
-  return name ? markup`<b>${name}</b>${written && markup`: ${written}`}` : written;
+  return drawMemberRow({
+    picture: Number(userCode) === -1 ? '' : getMemberPicture(userCode),
+    title: writeDistance(distance, item),
+    value: writeDistance(distance / (split.length || 1), item),
+    lines: [drawNote(data, App.config.myUserCode), drawDetails(data, listedUser)],
+  });
 }
 
 /** When, with how many, and what it cost the person whose list it is. */
