@@ -235,7 +235,7 @@ export class Item extends Observable<ItemEvents> {
     this.updatedObjects.bookings = true;
     this.shares.object = node.object ?? [];
     this.shares.objectDirty = true;
-    this.shares.store.hasWholeDays = this.getConfig('isBooking24h') === 1;
+    this.shares.store.hasWholeDays = this.isOn('isBooking24h');
     this.shares.store.updateData(this.shares.object);
     this.shares.bookingsPerUserObject = undefined;
     this.fireBalanceChange();
@@ -295,7 +295,7 @@ export class Item extends Observable<ItemEvents> {
    * the item has no costs that waits, since they may be switched on again.
    */
   finishUpdate(): void {
-    if (this.shares.store.hasWholeDays !== (this.getConfig('isBooking24h') === 1)) this.reloadShares();
+    if (this.shares.store.hasWholeDays !== this.isOn('isBooking24h')) this.reloadShares();
     const { bookings, costs, movement } = this.updatedObjects;
     if (!(bookings || costs || movement) || !this.isOn('hasCosts')) return;
     this.costs.store.updateCostExplainPath();
