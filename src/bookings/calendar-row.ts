@@ -14,8 +14,6 @@ import { writeLength } from './lengths.ts';
 export type CalendarRow = Partial<BookingData> & {
   /** The item is booked in whole days. */
   isBooking24h?: boolean;
-  /** Free time is offered. */
-  mayBook?: boolean;
   /** The row stands alone: its title says the day as well. */
   forceFullDate?: boolean;
   fromText?: string;
@@ -74,7 +72,7 @@ function drawFreeTime({ fromDate, toDate }: CalendarRow): MarkupValue {
 
 function getStartTime(row: CalendarRow): string {
   if (row.fromText) return row.fromText;
-  if (hasBegun(row)) return text(isFreeTime(row) && row.mayBook ? 'book.it.now' : 'date.now.big');
+  if (hasBegun(row)) return text(isFreeTime(row) ? 'book.it.now' : 'date.now.big');
   const fromDate = row.fromDate as Date;
   if (row.forceFullDate) return writeDay(row, fromDate);
   return row.isBooking24h ? '' : formatDate(fromDate, App.config.formatTime);

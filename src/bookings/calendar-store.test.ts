@@ -60,6 +60,15 @@ test.each([
   expect(list()).toEqual(expected);
 });
 
+test('offers free time from a full minute on, and only where the user can book', () => {
+  holdClock(new Date('2024-06-15T12:00:42'));
+  show(booking('16 08:00', '16 09:00'));
+  expect(store.records[0]?.data.fromDate).toEqual(new Date('2024-06-15T12:00'));
+  store.itemObject?.setConfig('isLocked', 1, true);
+  store.updateData();
+  expect(list()).toEqual(['16 08:00-16 09:00']);
+});
+
 test('a series that never ends comes step by step, each time it stands for', () => {
   show(booking('10 08:00', '10 09:00', { interval: DAILY }));
   const count = (): number => store.records.filter(({ data }) => !isFreeTime(data)).length;

@@ -46,10 +46,10 @@ export class CalendarStore extends PagedStore<ModelShares, Item> {
     const time = new Date(now());
     const isBooking24h = this.itemObject?.isOn('isBooking24h') ?? false;
     const entries = this.collectEntries(this.bookingStore, time);
-    // What is booked from a row begins with a full minute.
-    const rows = [...entries, ...this.createFreeRows(entries, new Date(Math.floor(now() / MINUTE) * MINUTE))];
-    const mayBook = this.itemObject?.mayBook() ?? false;
-    for (const { data } of rows) Object.assign(data, { isBooking24h, mayBook } satisfies CalendarRow);
+    // Free time is an offer: it begins with a full minute, and there is none while the user can't book.
+    const freeFrom = new Date(Math.floor(now() / MINUTE) * MINUTE);
+    const rows = this.itemObject?.mayBook() ? [...entries, ...this.createFreeRows(entries, freeFrom)] : entries;
+    for (const { data } of rows) (data as CalendarRow).isBooking24h = isBooking24h;
     this.pageSize = rows.length;
     this.addAllRaw(rows);
     this.initSorter();

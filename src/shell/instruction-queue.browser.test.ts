@@ -4,6 +4,7 @@ import '../core/screen-services.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { MandantConfig } from '../core/tenant.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
 import { InstructionQueue } from './instruction-queue.ts';
 
 let queue: InstructionQueue;
@@ -87,12 +88,12 @@ it('closes a message by its id, also while it waits', async () => {
 
 it('lights up what a message points at, and nothing for one that stands in the middle', async () => {
   const screen = document.createElement('div');
-  const target = document.createElement('button');
-  target.textContent = 'Target';
+  const row = TextFieldOption.create({ label: 'Target' });
+  const target = row.el;
   document.body.append(screen, target);
   const onScreen = { renderTo: screen };
   queue.showMessages({
-    messages: [titled('one', { showByEl: target, ...onScreen }), titled('two', onScreen), titled('three')],
+    messages: [titled('one', { showByEl: row, ...onScreen }), titled('two', onScreen), titled('three')],
     defaults: { highlight: 'box' },
   });
   await until(() => expect(shown()).toBe('one'));

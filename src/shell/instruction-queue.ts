@@ -174,7 +174,8 @@ function resolveTarget({ showByEl }: InstructionMessage): PanelTarget | undefine
   try {
     const el = elementOf(showByEl);
     if (!el || !isShown(el)) return false;
-    const { highlight, offsets } = showByEl as Partial<PanelTarget>;
+    // A component may have something else under these names.
+    const { highlight, offsets } = showByEl instanceof Component ? {} : (showByEl as Partial<PanelTarget>);
     return { el, highlight, offsets };
   } catch (error) {
     logError('ControllerInstructions :: messageValid :: Error calling fn: ', error);
