@@ -16,9 +16,8 @@ import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { BookedHours } from '../model/booked-hours.ts';
 import type { ModelShares } from '../model/booking.ts';
-import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
+import { createBarButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { BookingScreen } from './booking-screen.ts';
 import { type CalendarRow, drawCalendarRow } from './calendar-row.ts';
 import { calendarStore } from './calendar-store.ts';
@@ -67,14 +66,7 @@ export class ViewItemBookings extends BookingScreen {
   protected override initComponent(): void {
     super.initComponent();
     this.addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.onAddAction());
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        right: [this.addButton],
-        titleTop: this.getItem().name,
-        titleBottom: text('item.edit.bookings'),
-      }),
-    );
+    this.addTitleBar(text('item.edit.bookings'), this.addButton);
     sendEventTracking({ page: 'itemBookings' });
   }
 

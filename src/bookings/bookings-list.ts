@@ -10,10 +10,9 @@ import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type ModelShares } from '../model/booking.ts';
-import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
+import { createBarButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
 import { ListPagingPlugin } from '../toolkit/list-paging.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { BookingScreen } from './booking-screen.ts';
 import { drawCalendarRow } from './calendar-row.ts';
 import { calendarStore } from './calendar-store.ts';
@@ -38,14 +37,7 @@ export class PanelShare extends BookingScreen {
   protected override initComponent(): void {
     super.initComponent();
     this.addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.onAddAction());
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        right: [this.addButton],
-        titleTop: this.getItem().name,
-        titleBottom: text(this.viewConfig.blockBooking ? 'item.bookings.bockedBookings' : 'bookings'),
-      }),
-    );
+    this.addTitleBar(text(this.viewConfig.blockBooking ? 'item.bookings.bockedBookings' : 'bookings'), this.addButton);
     sendEventTracking({ page: 'shares' });
   }
 

@@ -1,10 +1,9 @@
-import type { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Markup, MarkupValue } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
-import { MemberFilter } from '../components/member-filter.ts';
+import { MemberList } from '../components/member-list.ts';
 import { drawMemberRow, drawNote, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getSimpleTime } from '../core/dates.ts';
@@ -12,10 +11,7 @@ import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ModelShares } from '../model/booking.ts';
-import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
-import { List } from '../toolkit/list.ts';
-import { ListPagingPlugin } from '../toolkit/list-paging.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { createBarButton } from '../toolkit/bar-button.ts';
 import { BookingScreen } from './booking-screen.ts';
 import { BookingsDetails } from './bookings-details.ts';
 
@@ -25,14 +21,11 @@ declare module '../base/views.ts' {
   }
 }
 
-const PAGE_SIZE = 25;
-
 /** The bookings of one member in a balance period, and those that he shares. */
 export class ViewItemBookingsDetails extends BookingScreen {
   override layout = 'fit' as const;
-  declare list: List<ModelShares>;
+  declare list: MemberList<ModelShares>;
   declare viewConfig: BookingScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
-  private filter!: MemberFilter<ModelShares>;
 
   private get userCode(): Code {
     return this.viewConfig.data.userCode;
@@ -40,36 +33,22 @@ export class ViewItemBookingsDetails extends BookingScreen {
 
   protected override initComponent(): void {
     super.initComponent();
-    const addButton: Button = createBarButton('buttonPlus.png', text('add.booking'), () => this.onAddAction());
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        right: sameCode(this.userCode, App.config.myUserCode) ? [addButton] : [],
-        titleTop: this.getItem().name,
-        titleBottom: text('item.edit.bookings'),
-      }),
-    );
+    const addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.onAddAction());
+    const isMine = sameCode(this.userCode, App.config.myUserCode);
+    this.addTitleBar(text('item.edit.bookings'), isMine && addButton);
     sendEventTracking({ page: 'itemBookingsDetails' });
   }
 
   override initComponentContent(): void {
-    this.filter = MemberFilter.create<MemberFilter<ModelShares>>({
-      userCode: this.userCode,
+    this.list = MemberList.create<MemberList<ModelShares>>({
+      screen: this,
       store: BookingsDetails,
       concerns: isSharedBy,
       memory: 'vexa.com.app.config.bookingsDetails.selection',
-    });
-    this.list = List.create<List<ModelShares>>({
-      store: BookingsDetails,
-      grouped: true,
-      cls: 'ux-list ux-standard-list',
       emptyText: text('item.booking.noBookings'),
-      deferEmptyText: false,
       itemTpl: (_data, booking) => drawRow(booking, this.userCode),
-      topElement: this.filter,
-      plugins: [new ListPagingPlugin({ autoPaging: true, showItems: PAGE_SIZE })],
+      open: (booking) => this.openBooking(booking),
     });
-    this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
     this.add(this.list);
     this.refreshList();
     super.initComponentContent();
@@ -83,19 +62,10 @@ export class ViewItemBookingsDetails extends BookingScreen {
   }
 
   refreshList(): void {
-    if (this.isGone || !this.list) return;
-    this.filter.fill(this.getItem(), this.viewConfig);
+    if (!this.isGone) this.list?.fill();
   }
 
   // ---------------------------------------------------------------------------------------------------------- taps
-
-  private onItemtapAction(index: number): void {
-    const booking = BookingsDetails.getAt(index);
-    if (!booking) return;
-    this.setActiveElement(index, '', this.list.scroller);
-    Object.assign(this.viewConfig.activeElement ?? {}, { activePage: BookingsDetails.activePage });
-    this.openBooking(booking);
-  }
 
   private onAddAction(): void {
     if (!this.canBook()) return;
@@ -110,7 +80,7 @@ export class ViewItemBookingsDetails extends BookingScreen {
 
   override onViewActivated(): void {
     super.onViewActivated();
-    this.filter.showHints();
+    this.list.filter.showHints();
   }
 }
 

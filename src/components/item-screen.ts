@@ -1,8 +1,11 @@
 import { sameCode } from '../base/code.ts';
+import type { Component } from '../base/component.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import type { Item } from '../model/item.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
 import { Panel } from '../toolkit/panel.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
 
 /** The base of the screens that tell of one item. When it is gone, they lead home. */
 export class ItemScreen extends Panel {
@@ -13,6 +16,18 @@ export class ItemScreen extends Panel {
     this.listenTo(lookup('TreeStore'), 'AppStoreItemRemoved', (item) => {
       if (this.isAbout(item)) this.onItemRemoved(item);
     });
+  }
+
+  /** The way back, the item's name over what the screen tells of it, and at the right what the user may do. */
+  protected addTitleBar(title: string, ...buttons: (Component | false | undefined)[]): Toolbar {
+    const bar = Toolbar.create({
+      left: [createBackButton(() => this.onBackAction())],
+      right: buttons.flatMap((button) => button || []),
+      titleTop: this.getItem().name,
+      titleBottom: title,
+    });
+    this.addDocked(bar);
+    return bar;
   }
 
   protected isAbout({ itemCode }: Pick<Item, 'itemCode'>): boolean {

@@ -19,7 +19,7 @@ const ALL = 1;
 type Choice = 'person' | 'me' | 'all';
 
 /** A record says whose it is. */
-type MemberRecord = AnyRecord & { data: { userCode?: Code } };
+export type MemberRecord = AnyRecord & { data: { userCode?: Code } };
 
 /** Buttons above the records of one member: his own, those that he shares with the user, or all that concern him. */
 export class MemberFilter<R extends MemberRecord> extends Container {

@@ -23,9 +23,7 @@ import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { CostsDetailsModel } from '../model/cost.ts';
-import { createBackButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { drawNewestCost } from './cost-row.ts';
 import { CostScreen } from './cost-screen.ts';
 import { showOverviewHints } from './costs-hints.ts';
@@ -83,14 +81,7 @@ export class ViewItemCosts extends CostScreen {
   protected override initComponent(): void {
     super.initComponent();
     this.addButton = this.createAddButton();
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        right: [this.addButton],
-        titleTop: this.getItem().name,
-        titleBottom: text('item.costs.title'),
-      }),
-    );
+    this.addTitleBar(text('item.costs.title'), this.addButton);
     const refresh = new DelayedTask(() => this.refreshList());
     this.own(() => refresh.cancel());
     this.listenTo(this.getItem(), 'BalanceChange', () => refresh.delay(BALANCE_DELAY));

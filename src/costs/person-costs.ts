@@ -1,20 +1,16 @@
 import './person-costs.css';
-import type { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
-import { Container } from '../base/container.ts';
 import { markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
-import { MemberFilter } from '../components/member-filter.ts';
+import { MemberList } from '../components/member-list.ts';
 import { getFormattedSplit } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { BOOKING_COST, type CostsDetailsModel, MOVEMENT_COST } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
-import { List } from '../toolkit/list.ts';
-import { ListPagingPlugin } from '../toolkit/list-paging.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { drawCostRow } from './cost-row.ts';
 import { CostScreen } from './cost-screen.ts';
@@ -26,16 +22,12 @@ declare module '../base/views.ts' {
   }
 }
 
-const PAGE_SIZE = 25;
-
 /** What an item's costs mean for one member: each entry, and how much of which kind. */
 export class ViewItemCostsDetails extends CostScreen {
   override layout = 'fit' as const;
-  declare list: List<CostsDetailsModel>;
+  declare list: MemberList<CostsDetailsModel>;
   declare viewConfig: CostScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
-  private header!: Container;
   private sums!: Component;
-  private filter!: MemberFilter<CostsDetailsModel>;
 
   private get userCode(): Code {
     return this.viewConfig.data.userCode;
@@ -47,11 +39,10 @@ export class ViewItemCostsDetails extends CostScreen {
 
   protected override initComponent(): void {
     super.initComponent();
-    const addButton: Button = this.createAddButton();
     this.addDocked(
       Toolbar.create({
         left: [createBackButton(() => this.onBackAction())],
-        right: [addButton],
+        right: [this.createAddButton()],
         titleTop: `${this.getItem().name}: ${text('item.costs.title')}`,
         titleBottom: this.userName,
       }),
@@ -62,24 +53,17 @@ export class ViewItemCostsDetails extends CostScreen {
 
   override initComponentContent(): void {
     this.sums = Component.create({ cls: 'costSums' });
-    this.filter = MemberFilter.create<MemberFilter<CostsDetailsModel>>({
-      userCode: this.userCode,
+    this.list = MemberList.create<MemberList<CostsDetailsModel>>({
+      screen: this,
       store: CostsDetails,
       concerns,
       memory: 'vexa.com.app.config.costsDetails.selection',
-    });
-    this.header = Container.create({ items: [this.sums, this.filter] });
-    this.list = List.create<List<CostsDetailsModel>>({
-      store: CostsDetails,
-      grouped: true,
       cls: 'ux-list ux-standard-list personCosts',
       emptyText: text('item.costs.list.noItems'),
-      deferEmptyText: false,
       itemTpl: (_data, cost) => drawCostRow(cost, this.getItem(), this.userCode),
-      topElement: this.header,
-      plugins: [new ListPagingPlugin({ autoPaging: true, showItems: PAGE_SIZE })],
+      topElement: this.sums,
+      open: (cost) => this.openEntry(cost.data),
     });
-    this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
     this.add(this.list);
     this.refreshList();
     super.initComponentContent();
@@ -87,7 +71,7 @@ export class ViewItemCostsDetails extends CostScreen {
 
   override onViewActivated(): void {
     super.onViewActivated();
-    this.filter.showHints();
+    this.list.filter.showHints();
   }
 
   onCostsUpdated(): void {
@@ -97,8 +81,8 @@ export class ViewItemCostsDetails extends CostScreen {
 
   refreshList(): void {
     if (this.isGone || !this.list) return;
-    const hasCosts = this.filter.fill(this.getItem(), this.viewConfig);
-    this.header.setVisible(hasCosts, false);
+    const hasCosts = this.list.fill();
+    this.sums.setVisible(hasCosts, false);
     if (hasCosts) this.sums.setHTML(this.drawSums());
   }
 
@@ -119,14 +103,6 @@ export class ViewItemCostsDetails extends CostScreen {
       if (value === 0) return '';
       return markup`<div class="costSum"><div class="costSumTitle">${text(title)}</div><div class="costSumValue listInfoBox"><span class="icon ${icon}"></span><span>${getFormattedSplit(value, { precision: 2 })}</span></div></div>`;
     })}`;
-  }
-
-  private onItemtapAction(index: number): void {
-    const cost = CostsDetails.getAt(index);
-    if (!cost) return;
-    this.setActiveElement(index, '', this.list.scroller);
-    Object.assign(this.viewConfig.activeElement ?? {}, { activePage: CostsDetails.activePage });
-    this.openEntry(cost.data);
   }
 
   override onAddIntervalCostsAction(): void {

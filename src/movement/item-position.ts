@@ -15,11 +15,9 @@ import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
 import type { LoggedMovement } from '../model/logged-movement.ts';
-import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { List } from '../toolkit/list.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { MovementScreen, writeDistance, writeKind } from './movement-screen.ts';
 import { PositionBlock } from './position-block.ts';
 
@@ -64,13 +62,7 @@ export class PanelItemPosition extends MovementScreen {
 
   protected override initComponent(): void {
     super.initComponent();
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        titleTop: this.getItem().name,
-        titleBottom: text('item.edit.location'),
-      }),
-    );
+    this.addTitleBar(text('item.edit.location'));
     this.listenTo(this.getItem(), 'UpdatedMovements', () => this.refreshList());
     sendEventTracking({ page: 'itemMovement' });
   }

@@ -3,7 +3,7 @@ import type { Markup, MarkupValue } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
-import { MemberFilter } from '../components/member-filter.ts';
+import { MemberList } from '../components/member-list.ts';
 import { drawMemberRow, drawNote, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { getSimpleTime } from '../core/dates.ts';
@@ -11,10 +11,7 @@ import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
 import type { MovementDetailsModel } from '../model/movement.ts';
-import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
-import { List } from '../toolkit/list.ts';
-import { ListPagingPlugin } from '../toolkit/list-paging.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { createBarButton } from '../toolkit/bar-button.ts';
 import { MovementScreen, writeDistance, writeKind } from './movement-screen.ts';
 import { MovementDetails } from './movements-details.ts';
 
@@ -24,14 +21,11 @@ declare module '../base/views.ts' {
   }
 }
 
-const PAGE_SIZE = 25;
-
 /** The trips of one member in a balance period, and those that he shares. */
 export class ViewItemMovementDetails extends MovementScreen {
   override layout = 'fit' as const;
-  declare list: List<MovementDetailsModel>;
+  declare list: MemberList<MovementDetailsModel>;
   declare viewConfig: MovementScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
-  private filter!: MemberFilter<MovementDetailsModel>;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -40,37 +34,21 @@ export class ViewItemMovementDetails extends MovementScreen {
     const addButton = createBarButton('buttonPlus.png', writeKind(item, '.form.add.title'), () =>
       this.onAddIntervalCostsAction(),
     );
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        right: isMine ? [addButton] : [],
-        titleTop: item.name,
-        titleBottom: writeKind(item),
-      }),
-    );
+    this.addTitleBar(writeKind(item), isMine && addButton);
     this.listenTo(lookup('TreeStore'), 'AppStoreItemMovementChanged', (items) => this.updateItemMovement(items));
     sendEventTracking({ page: 'itemMovementDetails' });
   }
 
   override initComponentContent(): void {
-    const { userCode } = this.viewConfig.data;
-    this.filter = MemberFilter.create<MemberFilter<MovementDetailsModel>>({
-      userCode,
+    this.list = MemberList.create<MemberList<MovementDetailsModel>>({
+      screen: this,
       store: MovementDetails,
       concerns: isSharedBy,
       memory: 'vexa.com.app.config.movementDetails.selection',
-    });
-    this.list = List.create<List<MovementDetailsModel>>({
-      store: MovementDetails,
-      grouped: true,
-      cls: 'ux-list ux-standard-list',
       emptyText: text('item.movement.list.noItems'),
-      deferEmptyText: false,
-      itemTpl: (_data, movement) => drawRow(movement, this.getItem(), userCode),
-      topElement: this.filter,
-      plugins: [new ListPagingPlugin({ autoPaging: true, showItems: PAGE_SIZE })],
+      itemTpl: (_data, movement) => drawRow(movement, this.getItem(), this.viewConfig.data.userCode),
+      open: (movement) => this.openMovement(movement),
     });
-    this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
     this.add(this.list);
     this.refreshList();
     super.initComponentContent();
@@ -78,7 +56,7 @@ export class ViewItemMovementDetails extends MovementScreen {
 
   override onViewActivated(): void {
     super.onViewActivated();
-    this.filter.showHints();
+    this.list.filter.showHints();
   }
 
   // ---------------------------------------------------------------------------------------------- what is listed
@@ -90,17 +68,12 @@ export class ViewItemMovementDetails extends MovementScreen {
   }
 
   refreshList(): void {
-    if (this.isGone || !this.list) return;
-    this.filter.fill(this.getItem(), this.viewConfig);
+    if (!this.isGone) this.list?.fill();
   }
 
   // ---------------------------------------------------------------------------------------------------------- taps
 
-  private onItemtapAction(index: number): void {
-    const movement = MovementDetails.getAt(index);
-    if (!movement) return;
-    this.setActiveElement(index, '', this.list.scroller);
-    Object.assign(this.viewConfig.activeElement ?? {}, { activePage: MovementDetails.activePage });
+  private openMovement(movement: MovementDetailsModel): void {
     const config = { viewConfig: { data: movement.data, itemObject: this.getItem() } };
     dispatch({ controller: 'controllerMovement', action: 'editForm', config, history: this.getHistory() });
   }

@@ -2,6 +2,7 @@ import { type Code, sameCode } from '../base/code.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
+import { ItemScreen } from '../components/item-screen.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -13,9 +14,8 @@ import type { ItemUser } from '../model/item-user.ts';
 import type { SwipeButton } from '../model/list-records.ts';
 import { User } from '../model/user.ts';
 import type { Params } from '../net/request.ts';
-import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
-import { Panel } from '../toolkit/panel.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { createBarButton } from '../toolkit/bar-button.ts';
+import type { Toolbar } from '../toolkit/title-toolbar.ts';
 import { showDirectChat, showProfile } from './open-person.ts';
 import { describeGroup, isMe, isTenantAdmin } from './people.ts';
 import { type PersonInput, PersonList, type PersonRecord } from './person-list.ts';
@@ -39,44 +39,29 @@ interface ItemUsersConfig extends ViewConfig {
 const PREVIEW_USER_CODE = 347;
 
 /** Who shares an item, by role. Its administrators invite people, answer requests to join, and remove members. */
-export class ViewItemUsers extends Panel {
+export class ViewItemUsers extends ItemScreen {
   override layout = 'fit' as const;
   override listHighLightEvent = 'show' as const;
   declare viewConfig: ItemUsersConfig;
   declare list: PersonList;
   private bar!: Toolbar;
 
-  /** The tree may hold another object for it by now. */
-  private getItem(): Item {
-    const { itemObject } = this.viewConfig;
-    return lookup('TreeStore').getItem(itemObject.itemCode) ?? itemObject;
-  }
-
   protected override initComponent(): void {
     super.initComponent();
     const add = createBarButton('buttonPlus.png', text('item.user.add.title'), () => this.onAddAction());
-    this.bar = Toolbar.create({
-      left: [createBackButton(() => this.onBackAction())],
-      right: this.viewConfig.admin ? [add] : [],
-      titleTop: this.getItem().name,
-      titleBottom: text('users'),
-    });
-    this.addDocked(this.bar);
+    this.bar = this.addTitleBar(text('users'), this.viewConfig.admin && add);
     this.followTree();
     sendEventTracking({ page: 'itemUsers' });
   }
 
   private followTree(): void {
     const tree = lookup('TreeStore');
-    const isMine = ({ itemCode }: Item): boolean => sameCode(itemCode, this.viewConfig.itemObject.itemCode);
     for (const event of ['AppStoreItemUserChanged', 'AppStoreItemUserRemoved'] as const) {
-      this.listenTo(tree, event, (changes) => changes.some(({ item }) => isMine(item)) && this.refreshList());
+      this.listenTo(tree, event, (changes) => changes.some(({ item }) => this.isAbout(item)) && this.refreshList());
     }
     this.listenTo(tree, 'AppStoreItemChanged', (items) => {
-      if (items.some(isMine)) this.bar.setTitle({ top: this.getItem().name, bottom: text('users') });
-    });
-    this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
-      if (isMine(item)) dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
+      if (!items.some((item) => this.isAbout(item))) return;
+      this.bar.setTitle({ top: this.getItem().name, bottom: text('users') });
     });
   }
 

@@ -1,9 +1,9 @@
 import type { Button } from '../../base/button.ts';
 import { sameCode } from '../../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../../base/markup.ts';
-import type { ViewConfig } from '../../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../../base/registry.ts';
 import { registerView } from '../../base/views.ts';
+import { ItemScreen } from '../../components/item-screen.ts';
 import { App } from '../../core/app.ts';
 import { getSimpleTime } from '../../core/dates.ts';
 import { getTranslatedClientServerTime } from '../../core/server-time.ts';
@@ -12,10 +12,8 @@ import { getImageUrl } from '../../core/urls.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import type { Item } from '../../model/item.ts';
 import type { NoteData, NoteDetailsModel } from '../../model/note.ts';
-import { createBackButton, createBarButton } from '../../toolkit/bar-button.ts';
+import { createBarButton } from '../../toolkit/bar-button.ts';
 import { List } from '../../toolkit/list.ts';
-import { Panel } from '../../toolkit/panel.ts';
-import { Toolbar } from '../../toolkit/title-toolbar.ts';
 import { Notes } from './notes-store.ts';
 
 declare module '../../base/views.ts' {
@@ -25,47 +23,29 @@ declare module '../../base/views.ts' {
 }
 
 /** What members have written down about an item, and the last word on each. */
-export class ViewItemNotes extends Panel {
+export class ViewItemNotes extends ItemScreen {
   override cls = 'kv-kind-notes';
   override layout = 'fit' as const;
-  declare viewConfig: ViewConfig & { itemObject: Item };
   declare list: List<NoteDetailsModel>;
   private addButton!: Button;
-
-  /** The tree may have made it anew since the screen was opened. */
-  private getItem(): Item {
-    const { itemObject } = this.viewConfig;
-    return lookup('TreeStore').getItem(itemObject.itemCode) ?? itemObject;
-  }
 
   protected override initComponent(): void {
     super.initComponent();
     const item = this.getItem();
     this.addButton = createBarButton('buttonPlus.png', text('item.notes.form.add.title'), () => this.onAddAction());
     this.addButton.setVisible(mayAdd(item), false);
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        right: [this.addButton],
-        titleTop: item.name,
-        titleBottom: text('item.button.notes'),
-      }),
-    );
+    this.addTitleBar(text('item.button.notes'), this.addButton);
     this.listenToTree();
     sendEventTracking({ page: 'itemNotes' });
   }
 
   private listenToTree(): void {
     const tree = lookup('TreeStore');
-    const isShown = (itemCode: unknown): boolean => sameCode(itemCode as number, this.getItem().itemCode);
     for (const event of ['AppStoreItemNotesChanged', 'AppStoreItemNoteDetailsChanged'] as const) {
       this.listenTo(tree, event, (notes) => {
-        if (notes.some(({ data }) => isShown(data.itemCode))) this.refreshList();
+        if (notes.some(({ data }) => this.isAbout(data))) this.refreshList();
       });
     }
-    this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
-      if (isShown(item.itemCode)) dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
-    });
   }
 
   override initComponentContent(): void {
