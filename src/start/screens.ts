@@ -48,6 +48,7 @@ const others: ScreenModules = [
   [['panelNotification', 'panelSubNotification'], () => import('../account/notifications.ts')],
   [['panelAbout'], () => import('../account/about.ts')],
   [['panelChangelog'], () => import('../account/changelog.ts')],
+  [['panelFeedback'], () => import('../stats/feedback.ts')],
   [['panelNextEvents'], () => import('../bookings/next-events.ts')],
   [['panelItemForm'], () => import('../itemform/item-form.ts')],
   [['panelItemFormTitle'], () => import('../itemform/item-title-page.ts')],
