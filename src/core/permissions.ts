@@ -21,6 +21,8 @@ export interface LocationPermissionOptions {
   callback?: Outcome;
   /** Calls back also when the permission had been given before. */
   callCallbackOnTrue?: boolean;
+  /** Only the device asks, since the user has just wished for it, and the caller tells of a refusal. */
+  silent?: boolean;
 }
 
 /** Explains why the client needs the position or the contacts before the phone asks, and remembers the answers. */
@@ -31,14 +33,14 @@ export const PermissionHelper = {
 
   /** Answers true when the position may be read. Otherwise the callback tells what comes of asking. */
   handleLocationPermission(options: LocationPermissionOptions): boolean {
-    const { callback = () => {}, callCallbackOnTrue } = options;
+    const { callback = () => {}, callCallbackOnTrue, silent } = options;
     const { geo } = PermissionHelper.getPermissions();
     if (geo) {
       if (callCallbackOnTrue) callback(true);
       return true;
     }
     if (options.alert === false) return false;
-    if (geo === false) requestPosition(callback);
+    if (geo === false || silent) requestPosition(callback, silent);
     else ask('location', () => requestPosition(callback), callback);
     return false;
   },
@@ -92,7 +94,7 @@ function ask(permission: 'location' | 'contacts', onYes: () => void, callback: O
 const REFUSED = 1;
 
 /** Only a refusal counts as one: a phone that finds no position now may find one later. */
-async function requestPosition(callback: Outcome): Promise<void> {
+async function requestPosition(callback: Outcome, silent = false): Promise<void> {
   let granted = true;
   try {
     await device.getPosition({ maximumAge: 5000, timeout: 15_000, enableHighAccuracy: true });
@@ -100,7 +102,7 @@ async function requestPosition(callback: Outcome): Promise<void> {
     granted = (error as { code?: number }).code !== REFUSED;
   }
   store({ geo: granted });
-  if (!granted) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
+  if (!granted && !silent) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
   callback(granted);
 }
 

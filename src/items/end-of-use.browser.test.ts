@@ -8,6 +8,8 @@ import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
+import { useDevice } from '../core/device/device.ts';
+import { FakeDevice } from '../core/testing/fake-device.ts';
 import { loadTexts } from '../core/testing/texts.ts';
 import { Item } from '../model/item.ts';
 import { utc } from '../model/testing/item.ts';
@@ -90,6 +92,27 @@ test.each<[string, Record<string, unknown>, string, object | undefined]>([
   await until(() => expect(send).toHaveBeenCalledOnce());
   expect(sentOptions()).toEqual({ booking: { c: 5 }, ...(movement && { movement }) });
   send.mock.lastCall![0].callbackFunction?.({ success: true }, undefined, {});
+});
+
+test.each([
+  ['goes along, though nobody was asked for it before', { latitude: 54.5, longitude: 10.2 }, [54.5, 10.2]],
+  ['stays away when it is refused, and the user is told', 1, undefined],
+])('the position %s', async (_case, position, latLng) => {
+  localStorage.clear();
+  const phone = new FakeDevice();
+  phone.position = position;
+  useDevice(phone);
+  lookup('itemOptions').showItemOptions({ item: makeItem({ hasLocationUserChange: 1 }), mode: 'endbook' });
+  await until(() => expect(find('.x-list-item')).toHaveLength(2));
+  await userEvent.click(find('.x-list-item')[0]!);
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  const [lat, lng] = latLng ?? [];
+  expect(sentOptions()).toEqual({ booking: { c: 5 }, ...(latLng && { position: { latLng: { lat, lng } } }) });
+  send.mock.lastCall![0].callbackFunction?.({ success: true }, undefined, {});
+  await until(() => expect(find('.x-list-item')).toHaveLength(0));
+  const told = latLng ? 0 : 1;
+  await until(() => expect(document.querySelectorAll('#instructionsMask > .ux-floating-overlay')).toHaveLength(told));
 });
 
 test('a finished booking is priced up to its end, and asked for only where members end theirs themselves', async () => {

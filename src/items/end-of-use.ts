@@ -15,6 +15,7 @@ import { formatMoney } from '../core/numbers.ts';
 import { PermissionHelper } from '../core/permissions.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
+import type { Position } from '../model/location.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
 import { DistanceEntry } from './distance-entry.ts';
@@ -207,16 +208,16 @@ class EndOfUse {
   }
 
   /** Only where the device is now counts: where the user was last says nothing of the item. */
-  private findPosition(chosen: ChosenOptions): void {
-    getMyPosition({
-      callback: (position, fix) => {
-        if (position && fix) {
-          this.execute({ ...chosen, position: { latLng: { lat: position.lat(), lng: position.lng() } } });
-          return;
-        }
-        const { position: _unknown, ...rest } = chosen;
-        this.execute(rest, true);
-      },
+  private findPosition({ position: _unknown, ...others }: ChosenOptions): void {
+    const execute = (position: Position | false, fix?: unknown): void => {
+      if (position && fix)
+        this.execute({ ...others, position: { latLng: { lat: position.lat(), lng: position.lng() } } });
+      else this.execute(others, true);
+    };
+    PermissionHelper.handleLocationPermission({
+      silent: true,
+      callCallbackOnTrue: true,
+      callback: (granted) => (granted ? getMyPosition({ callback: execute }) : execute(false)),
     });
   }
 
@@ -233,7 +234,7 @@ class EndOfUse {
       params: { a: 'sio', ic: itemCode, o: JSON.stringify(sent), insertId: this.insertId },
       callbackFunction: (answer) => {
         this.panel.hide(true);
-        if (isPositionDenied) explainPosition();
+        if (isPositionDenied) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
         this.answer(answer as EndOfUseAnswer, chosen);
       },
     });
@@ -253,12 +254,6 @@ function isCheckListEntry({ data }: OptionModel): boolean {
 function describeChoice({ id, code, distanceInMeter }: UseOption): object {
   if (id === 'booking') return { c: code };
   return id === 'movement' ? { c: code, d: distanceInMeter } : {};
-}
-
-/** Whoever was never asked for the position is asked now, for the next time. */
-function explainPosition(): void {
-  if (PermissionHelper.getPermissions().geo === undefined) PermissionHelper.handleLocationPermission({});
-  else PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
 }
 
 function drawOption({ name, value, text: line, info, alert }: UseOption): Markup {
