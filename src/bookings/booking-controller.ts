@@ -160,7 +160,8 @@ class BookingController {
 
   /** Somebody has begun a trip: offers to book the item as well, as long as nobody else has. */
   createInstantBooking({ itemCode, noAd = false, callback, onAfterBooking }: InstantBookingOptions): void {
-    const hours = getInstantHours(lookup('TreeStore').getItem(itemCode)?.getFirstShare()?.data);
+    const item = lookup('TreeStore').getItem(itemCode);
+    const hours = item?.mayBook() ? getInstantHours(item.getFirstShare()?.data) : [];
     if (hours.length === 0) {
       callback?.(false, 'notAvailable');
       return;

@@ -3,8 +3,7 @@ import { App } from '../core/app.ts';
 import { BLOCKED, type BookingData, ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import { isFreeTime } from './free-time.ts';
-
-const HOUR = 3_600_000;
+import { getLength } from './lengths.ts';
 
 /** A record that a form can change, with everything that a new booking begins with. */
 export function copyForForm(source: ModelShares | Partial<BookingData>, item?: Item): ModelShares {
@@ -35,11 +34,12 @@ function getPrice({ bookingType }: Partial<BookingData>, item?: Item): number {
   return bookingType === BLOCKED ? 0 : (item?.getConfig('valuePricePerHour', true) ?? 0);
 }
 
+/** What is paid for. */
 export function sumHours(bookings: readonly ModelShares[]): number {
-  return sumLengths(bookings) / HOUR;
+  return bookings.reduce((total, booking) => total + booking.getDurationInHours(), 0);
 }
 
 /** Milliseconds */
 export function sumLengths(bookings: readonly ModelShares[]): number {
-  return bookings.reduce((total, { data }) => total + Number(data.toDate) - Number(data.fromDate), 0);
+  return bookings.reduce((total, { data }) => total + getLength(data.fromDate as Date, data.toDate as Date), 0);
 }

@@ -2,7 +2,7 @@ import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
-import { formatDate, getNiceTime, getWrittenDay, isToday, isTomorrow } from '../core/dates.ts';
+import { formatDate, getNiceTime, getWrittenDay, isToday, isTomorrow, startOfDay } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
 import { ModelShares } from '../model/booking.ts';
 import type { ItemStoreBooking } from '../model/booking-store.ts';
@@ -46,8 +46,8 @@ export class CalendarStore extends PagedStore<ModelShares, Item> {
     const time = new Date(now());
     const isBooking24h = this.itemObject?.isOn('isBooking24h') ?? false;
     const entries = this.collectEntries(this.bookingStore, time);
-    // Free time is an offer: it begins with a full minute, and there is none while the user can't book.
-    const freeFrom = new Date(Math.floor(now() / MINUTE) * MINUTE);
+    // Free time is an offer: it begins with a full minute or today, and there is none while the user can't book.
+    const freeFrom = isBooking24h ? startOfDay(time) : new Date(Math.floor(now() / MINUTE) * MINUTE);
     const rows = this.itemObject?.mayBook() ? [...entries, ...this.createFreeRows(entries, freeFrom)] : entries;
     for (const { data } of rows) (data as CalendarRow).isBooking24h = isBooking24h;
     this.pageSize = rows.length;
