@@ -39,7 +39,7 @@ const arrive = (page: Page, id: string): Promise<void> =>
 
 /** On a phone the home list explains itself when one comes back to it for the first time. */
 const closeShortCuts = (page: Page): Promise<void> =>
-  page.locator('.ux-floating-overlay', { hasText: 'Short cuts' }).getByText('OK', { exact: true }).click();
+  page.locator('.ux-floating-overlay', { hasText: 'Shortcuts' }).getByText('OK', { exact: true }).click();
 
 test.each(['phone', 'tablet'] as const)('somebody finds his way through the client and back (%s)', async (size) => {
   const service = await Service.start();

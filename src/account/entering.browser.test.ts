@@ -52,7 +52,7 @@ describe('the log-in form', () => {
     await vi.advanceTimersByTimeAsync(pause);
     expect(client.messages).toEqual([]);
     await vi.advanceTimersByTimeAsync(100);
-    expect(client.messages).toMatchObject([{ title: "That didn't work" }]);
+    expect(client.messages).toMatchObject([{ title: 'That didn’t work' }]);
     expect(client.requests).toMatchObject([{ action: 'weblogin', email, pw: 'abc', enc: false }]);
   });
 

@@ -106,5 +106,7 @@ test.each<[what: string, alert: string | undefined, bookingAlert: string | undef
 test('what an item waits for stands in a title and a text, each only where there is one', () => {
   const info = (isApproved: number): string => makeItem({ settings: { isApproved } }).getApprovalInfo().html;
   expect(info(1)).toBe('');
-  expect(info(0)).toMatch(/^<div class="title textLeft">We check your item<\/div><div class="text textLeft">Before/);
+  expect(info(0)).toMatch(
+    /^<div class="title textLeft">We are checking your item<\/div><div class="text textLeft">Before/,
+  );
 });
