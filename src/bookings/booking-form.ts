@@ -288,7 +288,6 @@ export class FormShare extends BookingScreen {
     const isFixed = this.isReadOnly || this.isList || this.hasManyItems;
     for (const field of [this.fromDate, this.toDate]) field.setDisabled(isFixed);
     this.fromDate.setValue(this.booking.data.fromDate);
-    this.toDate.start = this.bookings.at(-1)?.data.fromDate;
     this.toDate.setValue(this.bookings.at(-1)?.data.toDate);
     this.showRepeat();
     this.fields.setInstructions(this.describePrice());
@@ -408,8 +407,8 @@ export class FormShare extends BookingScreen {
 
   /** Of the booking itself. Whole days end at the midnight after it. */
   private get lastDay(): Date {
-    const { fromDate, toDate } = this.booking.data;
-    return startOfDay(this.isBooking24h ? getLastDay(toDate as Date, fromDate) : (toDate as Date));
+    const end = this.booking.data.toDate as Date;
+    return startOfDay(this.isBooking24h ? getLastDay(end) : end);
   }
 
   private checkRepeatEnd(day: Date): boolean {

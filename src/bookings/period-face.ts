@@ -26,7 +26,7 @@ export class PeriodFace extends Component {
   /** The day isn't said twice: an end on the day of the start has only a time. */
   setDate(date: Date | undefined, start?: Date): void {
     this.date = date;
-    const day = date && this.getDay(date, start);
+    const day = date && this.getDay(date);
     const isSame = this.hasTime && date && start && sameDay(date, start);
     this.setHTML(markup`<span class="label">${text(this.id)}</span>
       <span class="day">${day && !isSame && getSimpleTime(day, { time: false })}</span>
@@ -35,7 +35,7 @@ export class PeriodFace extends Component {
   }
 
   /** The day that it stands for. */
-  getDay(date: Date, start?: Date): Date {
-    return this.id === 'to' && !this.hasTime ? getLastDay(date, start) : date;
+  getDay(date: Date): Date {
+    return this.id === 'to' && !this.hasTime ? getLastDay(date) : date;
   }
 }

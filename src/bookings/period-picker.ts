@@ -182,7 +182,7 @@ export class CalendarTimePicker extends Sheet {
       to.setDate(this.hasTime ? new Date(start.getTime() + HOUR) : getTomorrow(start));
     } else if (isFirst && !this.hasTime) {
       // What was booked by the hour takes up its days.
-      to.setDate(getTomorrow(getLastDay(to.date as Date, start)));
+      to.setDate(getTomorrow(getLastDay(to.date as Date)));
     }
     to.setDate(to.date, start);
     const end = to.date as Date;
@@ -202,7 +202,7 @@ export class CalendarTimePicker extends Sheet {
     const { active, calendar } = this;
     if (!active.date) return;
     this.timePicker?.setValue(active.date);
-    const day = active.getDay(active.date, this.from.date);
+    const day = active.getDay(active.date);
     const shown = calendar.getValue();
     const isOtherMonth = shown?.getMonth() !== day.getMonth() || shown.getFullYear() !== day.getFullYear();
     if (isOtherMonth) {

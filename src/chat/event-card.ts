@@ -9,6 +9,7 @@ import {
   addDays,
   durationInHours,
   formatDate,
+  getLastDay,
   getSimpleTime,
   getWrittenDay,
   isToday,
@@ -116,9 +117,7 @@ const isByDay = (item: Item): boolean => item.isOn('isBooking24h');
 
 function drawPeriod({ fromDate, toDate }: Booking, item: Item): Markup {
   if (isByDay(item)) {
-    const last = new Date(toDate);
-    last.setDate(last.getDate() - 1);
-    const end = last < fromDate ? toDate : last;
+    const end = getLastDay(toDate);
     const isOneDay = end.toDateString() === fromDate.toDateString();
     return markup`<div class="cardFocus"><div>${writeFlexDay(fromDate)}</div>${
       !isOneDay && markup`<div>–</div><div>${writeFlexDay(end)}</div>`

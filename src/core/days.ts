@@ -30,13 +30,9 @@ export function getTomorrow(date: Date): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + 1);
 }
 
-/**
- * The last of some whole days, which end at the midnight after it. What was booked by the hour may end on the day on
- * which it begins.
- */
-export function getLastDay(end: Date, start?: Date): Date {
-  const day = addDays(end, -1);
-  return start && start < end && day < startOfDay(start) ? end : day;
+/** The last day that a period takes up. Whole days end at the midnight after it. */
+export function getLastDay(end: Date): Date {
+  return end > startOfDay(end) ? end : addDays(end, -1);
 }
 
 export function sameDay(date: Date, other: Date): boolean {

@@ -1,9 +1,15 @@
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
-import { formatDate, getNiceTime } from '../core/dates.ts';
+import { formatDate, getLastDay, getNiceTime } from '../core/dates.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
-import type { BookedTime, ChangeStatus, ChatEvent, WrittenNote } from '../model/chat-event.ts';
+import {
+  type BookedTime,
+  type ChangeStatus,
+  type ChatEvent,
+  showWholeDays,
+  type WrittenNote,
+} from '../model/chat-event.ts';
 import type { Messages } from '../model/messages.ts';
 import { findUser } from '../model/people.ts';
 
@@ -24,7 +30,7 @@ export function describeEvent(event: ChatEvent, item: Messages, sender: string):
 
   switch (event.kind) {
     case 'booking':
-      return event.status && describeBooking(event.status, event.newObject, item.itemName, sender);
+      return event.status && describeBooking(event.status, event.newObject, item, sender);
     case 'movement': {
       const { distance, info } = event.newObject;
       const kind = hasMotorHours ? 'motorhours' : 'movement';
@@ -59,14 +65,16 @@ export function describeEvent(event: ChatEvent, item: Messages, sender: string):
   return undefined;
 }
 
-function describeBooking(status: ChangeStatus, booking: BookedTime, itemName: string, sender: string): EventWords {
-  const { fromDate, toDate, isBlocked } = booking;
-  const [from, to] = [fromDate, toDate].map((date) => formatDate(date, App.config.formatDateTime));
+function describeBooking(status: ChangeStatus, booking: BookedTime, item: Messages, sender: string): EventWords {
+  const isByDay = lookup('TreeStore').getItem(item.itemCode)?.isOn('isBooking24h');
+  const { fromDate, toDate, isBlocked } = isByDay ? showWholeDays(booking) : booking;
+  const pattern = isByDay ? App.config.formatDate : App.config.formatDateTime;
+  const [from, to] = [fromDate, isByDay ? getLastDay(toDate) : toDate].map((date) => formatDate(date, pattern));
   const title = text(`message.item.title.booking.${isBlocked && status !== 'finished' ? 'blocked.' : ''}${status}`);
   const isNew = status === 'added' || status === 'finished';
   const values = [sender, from, isNew ? getNiceTime(fromDate, toDate, 2) : to];
   return {
-    title: `${title} @ ${itemName}`,
+    title: `${title} @ ${item.itemName}`,
     msg: text(`item.shares.entry.${isNew ? 'added' : status}.inAppNotification.message`, values),
   };
 }

@@ -9,7 +9,6 @@ it('shows the last day of a period that ends at midnight', () => {
   const end = new Date(2024, 2, 1);
   field.setValue(end);
   expect([shown(), field.getValue()]).toEqual(['until 29.02.2024', end]);
-  field.start = new Date(2024, 2, 1, 8);
   field.setValue(new Date(2024, 2, 1, 10));
   expect(shown(), 'booked by the hour').toBe('until 01.03.2024');
   field.setValue('tomorrow');

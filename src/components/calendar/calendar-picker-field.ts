@@ -19,8 +19,6 @@ export class CalendarPickerField extends TextFieldOption {
   text = '';
   /** False: whole days are booked. They end at the midnight after the last day, and that day is shown. */
   hasTimePicker = true;
-  /** Where the period of whole days begins. */
-  start?: Date;
 
   private date: Date | null = null;
 
@@ -43,6 +41,6 @@ export class CalendarPickerField extends TextFieldOption {
   /** The date as the field shows it. */
   getWrittenDate(): string {
     if (!this.date) return '';
-    return formatDate(this.hasTimePicker ? this.date : getLastDay(this.date, this.start), this.format);
+    return formatDate(this.hasTimePicker ? this.date : getLastDay(this.date), this.format);
   }
 }
