@@ -6,10 +6,6 @@ import type { Code } from '../base/code.ts';
  */
 declare module '../base/registry.ts' {
   interface Controllers {
-    controllerContacts: {
-      initComponent(): void;
-      sync(options: { force?: boolean; silent?: boolean; callback: (success: boolean) => void }): void;
-    };
     controllerItemTracking: {
       initComponent(): void;
       startTracking(options: { params: { itemCode: Code; successCallback: (started: boolean) => void } }): void;

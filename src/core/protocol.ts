@@ -318,6 +318,21 @@ export interface FoundPerson extends Pick<UserEntry, 'userCode' | 'name' | 'pict
   info: string;
 }
 
+/** Somebody in the contacts of a device who has an account. "contacts" answers with a list of them. */
+export interface ContactAccount extends Pick<UserEntry, 'userCode' | 'picture'> {
+  /** As it was asked for. */
+  email: string;
+}
+
+/** The answer to "bin/link": what a link that is shared carries. */
+export interface LinkAnswer extends Answer {
+  keys?: {
+    key: string;
+    /** The public code of the item that the link invites to. */
+    itemCode?: string;
+  };
+}
+
 // -------------------------------------------------------------------------------------------- what has changed
 
 export interface SyncEnvelope {

@@ -136,8 +136,36 @@ export class ModelSearchedUsers extends DataRecord<DataOf<typeof searchedUserFie
 
 const personFields = { userCode: textField(), name: textField(), picture: textField(), sorter: textField() };
 
-/** A person to choose. */
-export class ServerUserModel extends DataRecord<DataOf<typeof personFields> & { sortName?: string; group?: string }> {
+/** What a row of people knows beside that. */
+export interface PersonRow {
+  userGroupCode?: string;
+  itemCode?: Code;
+  /** Address of the picture; groups have none. */
+  image?: string;
+  info?: string;
+  /** The heading that the row stands under; `sorter` orders the headings. */
+  group?: string;
+  /** Orders the rows below a heading. */
+  sortName?: string | number;
+  /** What a search looks into, when that isn't the name. */
+  filterValues?: string;
+  /** How far away the item is. */
+  distance?: string;
+  /** The row has a box and can be marked. */
+  selectable?: boolean;
+  /** The row leads on. */
+  clickable?: boolean;
+  /** A contact of the device without an account: his address stands for the code. */
+  isNonAppUser?: boolean;
+  /** The service has found the person. */
+  isServerSearchResult?: boolean;
+  /** A button at the right end: what the list reports, and its text. */
+  button?: { id: string; name: string };
+  swipeConfig?: SwipeButton[];
+}
+
+/** A person in a list, or a group of people, or an item that people are invited to. */
+export class ServerUserModel extends DataRecord<DataOf<typeof personFields> & PersonRow> {
   static override readonly fields = personFields;
 }
 
@@ -146,4 +174,22 @@ export class ModelGeneric<D extends object = Record<string, unknown>> extends Da
   DataOf<typeof personFields> & D
 > {
   static override readonly fields = personFields;
+}
+
+const contactFields = {
+  name: textField(),
+  serverName: textField(),
+  givenName: textField(),
+  middleName: textField(),
+  familyName: textField(),
+  sortAndGroupBy: textField(),
+  phoneNumbers: valueField<unknown>(),
+  emails: valueField<unknown>(),
+  userCode: textField(),
+  picture: textField(),
+};
+
+/** An address in the contacts of the device. */
+export class ModelContacts extends DataRecord<DataOf<typeof contactFields> & { id?: number; email?: string }> {
+  static override readonly fields = contactFields;
 }

@@ -2,6 +2,7 @@ import { Store } from '../base/store.ts';
 import { text } from '../core/texts.ts';
 import {
   MessagesListModel,
+  ModelContacts,
   ModelSearchedItems,
   ModelSearchedUsers,
   type RowOrder,
@@ -80,13 +81,42 @@ class SearchedUserProfileStore extends SearchStore<ModelSearchedItems> {
   }
 }
 
-class ServerUserStore extends Store<ServerUserModel> {
+/** People, groups and items by name under their headings, and what was searched for among them. */
+export class ServerUserStore extends Store<ServerUserModel> {
   override model = ServerUserModel;
   override sorters = [{ property: 'sorter' }, { property: 'sortName' }];
   override filterOnLoad = false;
+  searched = '';
+  /** Whom the service has found. */
+  found: readonly object[] = [];
 
   override getGroupString({ data }: ServerUserModel): string {
     return data.group ?? '';
+  }
+
+  /** Shows the rows that the search finds; none of them while it is under way. */
+  filterList(hidesAll = false): void {
+    const searched = this.searched.trim().toLocaleLowerCase();
+    this.filterBy(({ data: { name, filterValues = name, isServerSearchResult } }) => {
+      if (hidesAll) return false;
+      return isServerSearchResult || filterValues.toLocaleLowerCase().includes(searched);
+    });
+  }
+
+  override removeAll(silent?: boolean): void {
+    this.searched = '';
+    this.found = [];
+    super.removeAll(silent);
+  }
+}
+
+class ContactsStore extends Store<ModelContacts> {
+  override model = ModelContacts;
+  override sorters = [{ property: 'sortAndGroupBy' }];
+  override filterOnLoad = false;
+
+  override getGroupString({ data }: ModelContacts): string {
+    return data.sortAndGroupBy.charAt(0).toUpperCase();
   }
 }
 
@@ -113,5 +143,6 @@ export const stores = {
   searchedUsers: shareStore(SearchedUsersStore.create()),
   /** People to choose from. */
   ServerUser: shareStore(ServerUserStore.create()),
+  contacts: shareStore(ContactsStore.create()),
   UserGroups: shareStore(UserGroupsStore.create()),
 };

@@ -100,7 +100,8 @@ function isSameValue(first: unknown, second: unknown): boolean {
   return String(first ?? '') === String(second ?? '');
 }
 
-/** A report holds the log itself, which has no place in a line of the log. */
+/** A report holds the log itself, which has no place in a line of the log; and the user's contacts are nobody's. */
 export function getParamsForOutput(url: string, params: Params = {}): Params {
-  return url === 'bin/feedback' ? { ...params, feedback: '...' } : params;
+  const hidden = { 'bin/feedback': 'feedback', contacts: 'contacts' }[url];
+  return hidden ? { ...params, [hidden]: '...' } : params;
 }

@@ -12,6 +12,7 @@ import '../items/end-of-use.ts';
 import '../items/home-list.ts';
 import '../movement/movement-controller.ts';
 import '../shell/menu-toolbar.ts';
+import '../users/contacts.ts';
 import '../users/item-users-controller.ts';
 
 // What only a logged-in user needs, but needs from the first moment on: the home list, and the controllers that others

@@ -25,9 +25,10 @@ const everyday: ScreenModules = [
   [['panelItemPosition', 'panelItemPositionSub'], () => import('../movement/item-position.ts')],
   [['panelItemMovementDetails'], () => import('../movement/member-movements.ts')],
   [['panelItemMovementForm'], () => import('../movement/movement-form.ts')],
-  [['panelViewServerUser'], () => import('../users/user-search.ts')],
-  [['panelViewServerUserInvite'], () => import('../users/item-users.ts')],
-  [['panelSheetServerUser', 'panelPopupServerUser'], () => import('../users/user-chooser.ts')],
+  [
+    ['panelViewServerUser', 'panelViewServerUserInvite', 'panelSheetServerUser', 'panelPopupServerUser'],
+    () => import('../users/chooser-screens.ts'),
+  ],
   [['panelItemList'], () => import('../users/item-chooser.ts')],
   [['panelSearchUserProfile'], () => import('../users/user-profile.ts')],
   [['panelPhoto'], () => import('../components/pictures/photo-viewer.ts')],

@@ -67,7 +67,7 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
   isShownInFullscreen = false;
   private readonly button?: Button;
   private readonly typing = new DelayedTask();
-  private lastText: string;
+  private lastText?: string;
 
   constructor(
     private readonly list: SearchedList<R>,
@@ -146,12 +146,18 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     if (this.field.getValue() !== this.lastText) this.search();
   }
 
+  /** The last search came to nothing: the same text can be searched for again. */
+  forget(): void {
+    this.lastText = undefined;
+  }
+
   search(): void {
     this.typing.cancel();
-    this.lastText = this.field.getValue();
+    const searched = this.field.getValue();
+    this.lastText = searched;
     this.list.scroller.scrollTo({ y: 0 });
-    if (this.config.onInputFunction) this.config.onInputFunction(this.lastText);
-    else if (!this.filter(this.lastText)) return;
+    if (this.config.onInputFunction) this.config.onInputFunction(searched);
+    else if (!this.filter(searched)) return;
     this.list.updateScrollView();
   }
 

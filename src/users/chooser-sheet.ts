@@ -1,5 +1,5 @@
 import '../toolkit/select-box.css';
-import './chooser-sheet.css';
+import './choice.css';
 import { Button } from '../base/button.ts';
 import type { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
@@ -73,7 +73,7 @@ export abstract class ChooserSheet extends Sheet {
       disabled: true,
       handler: () => this.onAction(),
     });
-    this.addDocked(Container.create({ dock: 'bottom', cls: 'chooserBar', items: [this.submitButton] }), this.strip);
+    this.addDocked(Container.create({ dock: 'bottom', cls: 'choiceBar', items: [this.submitButton] }), this.strip);
     this.list.addListener('selectionchange', () => this.showChosen());
   }
 

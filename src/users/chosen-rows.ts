@@ -9,7 +9,7 @@ export interface Chosen {
 }
 
 /** What has been chosen so far, in that order; a cross takes it out again. */
-export class ChosenRows<K extends object> extends BasePanel {
+export class ChosenRows<K> extends BasePanel {
   override cls = 'chosenRows';
   override scroll = 'horizontal' as const;
   override hidden = true;

@@ -36,6 +36,7 @@ export class ViewItemList extends ChooserSheet {
         image: item.getPicture(),
         group: text('items'),
         sorter: '13',
+        selectable: true,
       }));
   }
 

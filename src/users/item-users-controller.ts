@@ -2,6 +2,7 @@ import { register } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import type { Item } from '../model/item.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
+import { ItemUsers } from './item-users.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
@@ -22,11 +23,10 @@ interface ItemUsersRequest {
 const itemUsers = {
   /** Shows who shares an item. */
   showItemUsers({ item, admin, autoAdd, history }: ItemUsersRequest): void {
-    openView(
-      'panelViewServerUserInvite',
-      { itemObject: item, admin, autoAdd },
-      { showRendered: false, history: history ?? false },
-    );
+    openView('panelViewServerUserInvite', new ItemUsers(item, admin).getConfig(autoAdd), {
+      showRendered: false,
+      history: history ?? false,
+    });
   },
 };
 

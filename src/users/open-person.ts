@@ -4,14 +4,23 @@ import { openView } from '../base/views.ts';
 import { Messages } from '../model/messages.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 
+/** The address stands for the code. */
+export interface DeviceUser {
+  userCode: string;
+  name: string;
+  picture?: string | null;
+}
+
 interface Person {
   userCode?: Code;
   name?: string;
   picture?: string | null;
 }
 
-export function showProfile(userObject: Code, history: HistoryEntry): void {
-  openView('panelSearchUserProfile', { userObject }, { showRendered: false, history });
+/** Of somebody with an account, by his code, or of a contact of the device without one. */
+export function showProfile(userObject: Code | DeviceUser, history: HistoryEntry): void {
+  const isDeviceUser = typeof userObject === 'object';
+  openView('panelSearchUserProfile', { userObject, isDeviceUser }, { showRendered: false, history });
 }
 
 /** Opens the chat between the user and somebody, or begins one. */

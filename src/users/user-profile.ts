@@ -20,7 +20,7 @@ import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-import { showDirectChat } from './open-person.ts';
+import { type DeviceUser, showDirectChat } from './open-person.ts';
 import { isMe, isServiceUser } from './people.ts';
 import { type PersonInput, PersonList } from './person-list.ts';
 
@@ -32,7 +32,9 @@ declare module '../base/views.ts' {
 
 interface ProfileConfig extends ViewConfig {
   /** The person's code; the person when the service has answered. */
-  userObject: Code | User;
+  userObject: Code | User | DeviceUser;
+  /** A contact of the device, who has no account. */
+  isDeviceUser?: boolean;
   userItems?: { items: ItemPreview[]; foreignItems: ItemPreview[] };
 }
 
@@ -61,6 +63,7 @@ export class ViewSearchUserProfile extends Panel {
   override initComponentContent(): void {
     const { userObject } = this.viewConfig;
     if (userObject instanceof User) this.showUser(userObject);
+    else if (typeof userObject === 'object') this.showUser(new User(undefined, userObject.name, userObject.picture));
     else this.loadUser(userObject);
     super.initComponentContent();
   }
@@ -85,7 +88,6 @@ export class ViewSearchUserProfile extends Panel {
 
   private showUser(user: User): void {
     this.list = PersonList.create({
-      leadsOn: () => true,
       hasSearchField: false,
       disableSelection: true,
       emptyText: text('no.items.found'),
@@ -200,7 +202,14 @@ function createRow(
   group: keyof typeof GROUPS,
   user: User,
 ): PersonInput {
-  return { itemCode, name, info, group: text(`user.profile.list.group.${group}`, [user.name]), sorter: GROUPS[group] };
+  return {
+    itemCode,
+    name,
+    info,
+    group: text(`user.profile.list.group.${group}`, [user.name]),
+    sorter: GROUPS[group],
+    clickable: true,
+  };
 }
 
 registerView('panelSearchUserProfile', ViewSearchUserProfile);

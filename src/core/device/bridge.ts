@@ -15,8 +15,12 @@ export interface Device {
   /** The app goes on working while another one is shown. */
   isActiveInBackground(): boolean;
 
-  /** Opens an address outside the client. */
-  openAddress(address: string): void;
+  /** Opens an address outside the client. For one that is still to come, it is called at once, within the tap. */
+  openAddress(address: string | Promise<string | undefined>): void;
+  /** Fails where the user or the browser doesn't allow it: browsers want a tap shortly before. */
+  copyText(text: string): Promise<void>;
+  /** The address book. Fails when the user refuses. */
+  getContacts(): Promise<DeviceContact[]>;
   /** The page of the phone's settings that belongs to the app. */
   openSystemSettings(): void;
   minimize(): void;
@@ -102,6 +106,13 @@ export interface FileUpload {
 export interface FileTransfer {
   readonly response: Promise<string>;
   abort(): void;
+}
+
+/** Somebody in the address book, as phones describe him. */
+export interface DeviceContact {
+  displayName?: string | null;
+  name?: { formatted?: string; givenName?: string; familyName?: string } | null;
+  emails?: { value: string }[] | null;
 }
 
 export interface Acceleration {

@@ -1,8 +1,10 @@
 import { isSafeAddress } from '../../base/markup.ts';
 import { Observable } from '../../base/observable.ts';
+import { getStartOptions } from '../local-config.ts';
 import { BackStates } from './back-states.ts';
 import type {
   Device,
+  DeviceContact,
   DeviceEvents,
   DeviceInfo,
   DevicePicture,
@@ -66,13 +68,38 @@ export class BrowserDevice extends Observable<DeviceEvents> implements Device {
     return false;
   }
 
-  openAddress(address: string): void {
+  openAddress(address: string | Promise<string | undefined>): void {
+    if (typeof address !== 'string') {
+      openWhenKnown(address);
+      return;
+    }
     const link = document.createElement('a');
     link.href = address;
     if (!isSafeAddress(link.href)) return;
     if (link.protocol.startsWith('http')) link.target = '_blank';
     link.rel = 'noopener noreferrer';
     link.click();
+  }
+
+  /** Pages without a secure connection have only the old way. */
+  async copyText(text: string): Promise<void> {
+    if (navigator.clipboard) {
+      await navigator.clipboard.writeText(text);
+      return;
+    }
+    const copy = (event: ClipboardEvent): void => {
+      event.preventDefault();
+      event.clipboardData?.setData('text/plain', text);
+    };
+    document.addEventListener('copy', copy, { once: true });
+    const isCopied = document.execCommand('copy');
+    document.removeEventListener('copy', copy);
+    if (!isCopied) throw new Error('The browser allows no copy.');
+  }
+
+  /** A browser has no address book. Developers get one, so that there is something to see. */
+  async getContacts(): Promise<DeviceContact[]> {
+    return getStartOptions().dev ? (await import('./developer-contacts.ts')).developerContacts : [];
   }
 
   openSystemSettings(): void {}
@@ -129,4 +156,13 @@ export class BrowserDevice extends Observable<DeviceEvents> implements Device {
   playMedia(): PlayingSound {
     return { stop: nothing, setVolume: nothing };
   }
+}
+
+/** Browsers open a window only within the tap: it comes empty, and without a way back to this page. */
+async function openWhenKnown(address: Promise<string | undefined>): Promise<void> {
+  const page = window.open('', '_blank');
+  if (page) page.opener = null;
+  const known = await address.catch(() => undefined);
+  if (page && known && isSafeAddress(known)) page.location.href = known;
+  else page?.close();
 }

@@ -2,6 +2,7 @@ import { Observable } from '../../base/observable.ts';
 import type {
   Acceleration,
   Device,
+  DeviceContact,
   DeviceEvents,
   DevicePicture,
   FileTransfer,
@@ -24,6 +25,8 @@ export class FakeDevice extends Observable<DeviceEvents> implements Device {
   info = { name: 'Test phone', model: 'T1', version: '17.1' };
   language = 'en-GB';
   activeInBackground = false;
+  /** Missing: the user refuses. */
+  contacts?: DeviceContact[];
   /** Missing: the user cancels. */
   picture?: DevicePicture;
   /** A number is the code of an error; 1: the user refuses. */
@@ -89,8 +92,16 @@ export class FakeDevice extends Observable<DeviceEvents> implements Device {
     return this.activeInBackground;
   }
 
-  openAddress(address: string): void {
-    this.note('openAddress', address);
+  async openAddress(address: string | Promise<string | undefined>): Promise<void> {
+    this.note('openAddress', typeof address === 'string' ? address : await address);
+  }
+
+  async copyText(text: string): Promise<void> {
+    this.note('copyText', text);
+  }
+
+  getContacts(): Promise<DeviceContact[]> {
+    return this.contacts ? Promise.resolve(this.contacts) : Promise.reject(new Error('The user refuses.'));
   }
 
   openSystemSettings(): void {
