@@ -5,6 +5,7 @@ import rateLimit from '@fastify/rate-limit';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { registerAvatars } from './avatars.ts';
 import { registerFiles } from './client-files.ts';
+import { registerLinks } from './links.ts';
 import { registerOutbox } from './outbox-page.ts';
 import { packAnswers } from './packed-answers.ts';
 import { registerPaths } from './register-paths.ts';
@@ -42,6 +43,7 @@ export async function createApp(settings: Partial<Settings> = {}): Promise<Fasti
   registerPaths(app, service);
   registerAvatars(app);
   registerOutbox(app, service.outbox);
+  registerLinks(app);
   registerFiles(app, service);
   return app;
 }

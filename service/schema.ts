@@ -456,4 +456,27 @@ export const schema: readonly string[] = [
     PRIMARY KEY (userCode, otherCode)
   ) WITHOUT ROWID;
   `,
+  `
+  -- Links that users have shared, and what became of them.
+  CREATE TABLE links (
+    linkCode INTEGER PRIMARY KEY,
+    -- What the link carries.
+    trackingId TEXT NOT NULL UNIQUE,
+    userCode INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    itemCode INTEGER REFERENCES items ON DELETE CASCADE,
+    createTime INTEGER NOT NULL,
+    -- How often it was opened, by whomever.
+    showed INTEGER NOT NULL DEFAULT 0
+  );
+
+  -- Who has followed it with an account, and where he was.
+  CREATE TABLE linkViews (
+    linkCode INTEGER NOT NULL REFERENCES links ON DELETE CASCADE,
+    userCode INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    lat REAL,
+    lng REAL,
+    createTime INTEGER NOT NULL,
+    PRIMARY KEY (linkCode, userCode)
+  ) WITHOUT ROWID;
+  `,
 ];

@@ -8,6 +8,8 @@ import { type Chosen, invite } from '../items/invitations.ts';
 import { administeredItem, getItem, getMember, type ItemRow, settingsOf } from '../items/item.ts';
 import { inviteMember, linkMember, unlinkMember } from '../items/members.ts';
 import { isReleased } from '../items/preview.ts';
+import { countFollower } from '../links.ts';
+import type { Params } from '../params.ts';
 import { userPath } from '../path.ts';
 import { explained } from '../refusals.ts';
 import { SAMPLE_ITEM } from '../sample/sample-item.ts';
@@ -91,6 +93,7 @@ function followLink({ params, user, service: { db } }: UserCall): Answer {
   const sql = 'SELECT * FROM items WHERE itemCodePublic = ?';
   const item = db.get<ItemRow>(sql, params.text('itemCodeExternal'));
   if (!item) throw new Refused();
+  countFollower(db, params.text('tid'), user);
   return askToJoin(db, item, user);
 }
 
@@ -113,17 +116,21 @@ function askToJoin(db: Database, { itemCode }: ItemRow, { userCode }: User): Ans
 /** Members leave by themselves, others are removed by an administrator. An item is never without its owner. */
 function remove({ params, user, service: { db } }: UserCall): Answer {
   const itemCode = params.number('itemCode') ?? 0;
-  const group = params.number('group');
-  const chosen = params.has('users') ? readCodes(params.json('users')) : [params.number('userCode') ?? user.userCode];
   db.change(() => {
-    if (group !== undefined) {
+    if (params.has('group')) {
       administeredItem(db, itemCode, user);
-      removeFromGroup(db, group, { items: [itemCode] });
+      removeFromGroup(db, readNumber(params.value('group')), { items: [itemCode] });
       return;
     }
-    for (const userCode of chosen) end(db, itemCode, user, userCode);
+    for (const userCode of readRemoved(params, user)) end(db, itemCode, user, userCode);
   });
   return { success: true };
+}
+
+/** Who names nobody means himself; an empty code is nobody's. */
+function readRemoved(params: Params, { userCode }: User): number[] {
+  if (params.has('users')) return readCodes(params.json('users'));
+  return [params.has('userCode') ? readNumber(params.value('userCode')) : userCode];
 }
 
 /** The same for somebody who can't ask to join again. */

@@ -23,13 +23,6 @@ declare module '../base/views.ts' {
   }
 }
 
-declare module '../base/registry.ts' {
-  interface Controllers {
-    /** Rows that share a link. */
-    FormSharing: { getSharingFieldSet(screen: Panel, options?: { targetURL: string; title: string }): FieldSet };
-  }
-}
-
 const HELP = 'search?type=cat&search=Funktionen&p=1';
 
 /** The application itself: help, news, a way to its makers, and to friends. */

@@ -9,6 +9,7 @@ import { getImageUrl } from '../core/urls.ts';
 /** Brings the device's contacts into a list of people. It shows when the user has something to do for that. */
 export class ContactsButton extends Button {
   override cls = 'barIcon';
+  override ariaLabel = text('app.demo.viewServerUser2.title');
   override icon = getImageUrl('refresh.png');
   override iconMask = true;
   override hidden = true;
@@ -16,7 +17,6 @@ export class ContactsButton extends Button {
   onContacts!: () => void;
 
   protected override initComponent(): void {
-    this.ariaLabel = text('app.demo.viewServerUser2.title');
     this.handler = () => this.ask();
     super.initComponent();
     this.listenTo(App, 'resume', () => {

@@ -18,6 +18,7 @@ import type { SearchAnswer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
+import type { Item } from '../model/item.ts';
 import { ServerUserStore, stores } from '../model/list-stores.ts';
 import type { Params } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
@@ -31,6 +32,7 @@ import { listMembers } from './member-list.ts';
 import { showProfile } from './open-person.ts';
 import { isTenantAdmin } from './people.ts';
 import { PersonList, type PersonRecord } from './person-list.ts';
+import { FormSharing, getPublicPage } from './share-links.ts';
 import { TypedAddress } from './typed-address.ts';
 
 type ChooserScreen = PanelLifecycle & { viewConfig: UserChooserConfig };
@@ -138,7 +140,8 @@ export class UserChooser implements Chooser {
     const markAll = this.createMarkAll();
     this.list = this.createList({
       grouped,
-      topElement: this.createTopElements(markAll),
+      // The last one stands at the top.
+      topElement: this.createTopElements(markAll).reverse(),
       onSearch: skip.serverSearch ? undefined : (searched) => this.onSearch(searched),
       emptyText: skip.serverSearch ? text('no.users.found') : '',
     });
@@ -172,12 +175,13 @@ export class UserChooser implements Chooser {
   /** Where an organisation keeps to itself, only its administrators bring in others. */
   private createTopElements(markAll?: MarkAll): Component[] {
     const { choice } = this;
-    const { action, skip = {} } = this.viewConfig;
+    const { action, skip = {}, whatsAppInviation } = this.viewConfig;
     const elements: Component[] = [];
     const mayInvite = !MandantConfig.getConfigValue('isIsolated') || isTenantAdmin();
     if (choice && action === 'add' && !skip.email && mayInvite) {
       choice.email = TypedAddress.create({ onAddress: (row) => choice.setAddress(row) });
       elements.push(choice.email);
+      if (whatsAppInviation) elements.push(createLinkRow(whatsAppInviation));
     }
     if (markAll) elements.push(markAll);
     return elements;
@@ -374,6 +378,19 @@ export class UserChooser implements Chooser {
       },
     });
   }
+}
+
+/** Whoever gets the link can ask to join. */
+function createLinkRow(itemObject: Item): FormSharing {
+  return FormSharing.create({
+    viewConfig: {
+      itemObject,
+      hasPreview: false,
+      filterMedia: { Link: { label: text('invite.link') } },
+      once: true,
+      targetURL: getPublicPage('app'),
+    },
+  });
 }
 
 function getDeleted({ userCode, userGroupCode, itemCode }: PersonRecord['data']): Params | undefined {
