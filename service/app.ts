@@ -6,6 +6,7 @@ import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { registerAvatars } from './avatars.ts';
 import { registerFiles } from './client-files.ts';
 import { registerLinks } from './links.ts';
+import { registerNewsMails } from './news-mails.ts';
 import { registerOutbox } from './outbox-page.ts';
 import { packAnswers } from './packed-answers.ts';
 import { registerPaths } from './register-paths.ts';
@@ -44,6 +45,7 @@ export async function createApp(settings: Partial<Settings> = {}): Promise<Fasti
   registerAvatars(app);
   registerOutbox(app, service.outbox);
   registerLinks(app);
+  registerNewsMails(app);
   registerFiles(app, service);
   return app;
 }

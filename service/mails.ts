@@ -72,7 +72,15 @@ const invitation: Record<LanguageCode, MailTexts> = {
   },
 };
 
-const mails = { signUp, newPassword, passwordChanged, invitation };
+/** {0} and {1} tell what has happened in an item, {2} leads to it, {3} to where such mails are switched off. */
+const news: Record<LanguageCode, MailTexts> = {
+  1: { subject: '{0}', text: '{1}\n\nSee more: {2}\nNo more e-mails like this: {3}' },
+  2: { subject: '{0}', text: '{1}\n\nMehr dazu: {2}\nKeine solchen E-Mails mehr: {3}' },
+  3: { subject: '{0}', text: '{1}\n\nEn savoir plus : {2}\nNe plus recevoir ces e-mails : {3}' },
+  4: { subject: '{0}', text: '{1}\n\nVer más: {2}\nNo recibir más correos como este: {3}' },
+};
+
+const mails = { signUp, newPassword, passwordChanged, invitation, news };
 
 export function writeMail(kind: keyof typeof mails, to: string, langCode: LanguageCode, ...values: string[]): Mail {
   const fill = (text: string): string => text.replace(/\{(\d)\}/g, (_, index) => values[index] ?? '');

@@ -62,7 +62,7 @@ function findMessages(db: Database, row: ConversationRow, range: Range, viewer?:
 }
 
 /** How a member sees the others, when he must not know all of them. */
-function findViewer(db: Database, item: ItemRow, userCode: number): Viewer | undefined {
+export function findViewer(db: Database, item: ItemRow, userCode: number): Viewer | undefined {
   if (settingsOf(item).isAnonymized !== 1) return undefined;
   const members = db.all<MemberRow>('SELECT * FROM members WHERE itemCode = ?', item.itemCode);
   const self = members.find((member) => member.userCode === userCode);

@@ -9,6 +9,7 @@ import { administeredItem, getItem, getMember, type ItemRow, settingsOf } from '
 import { inviteMember, linkMember, unlinkMember } from '../items/members.ts';
 import { isReleased } from '../items/preview.ts';
 import { countFollower } from '../links.ts';
+import { mailRequest } from '../news-mails.ts';
 import type { Params } from '../params.ts';
 import { userPath } from '../path.ts';
 import { explained } from '../refusals.ts';
@@ -89,26 +90,32 @@ function acceptSample(db: Database, { userCode }: User): void {
 }
 
 /** Whoever has an item's link may ask to join it. */
-function followLink({ params, user, service: { db } }: UserCall): Answer {
+function followLink(call: UserCall): Answer {
+  const { params, user, service } = call;
   const sql = 'SELECT * FROM items WHERE itemCodePublic = ?';
-  const item = db.get<ItemRow>(sql, params.text('itemCodeExternal'));
+  const item = service.db.get<ItemRow>(sql, params.text('itemCodeExternal'));
   if (!item) throw new Refused();
-  countFollower(db, params.text('tid'), user);
-  return askToJoin(db, item, user);
+  countFollower(service.db, params.text('tid'), user);
+  return askToJoin(call, item);
 }
 
 /** Asks to join an item that everybody can find. */
-function request({ params, user, service: { db } }: UserCall): Answer {
-  const item = getItem(db, readNumber(params.value('itemCode')));
+function request(call: UserCall): Answer {
+  const { params, service } = call;
+  const item = getItem(service.db, readNumber(params.value('itemCode')));
   if (!item || !isReleased(settingsOf(item))) throw new Refused();
-  return askToJoin(db, item, user);
+  return askToJoin(call, item);
 }
 
-function askToJoin(db: Database, { itemCode }: ItemRow, { userCode }: User): Answer {
+function askToJoin({ user, service: { db }, http }: UserCall, item: ItemRow): Answer {
+  const { itemCode } = item;
+  const { userCode } = user;
   const sql = 'SELECT 1 FROM members WHERE itemCode = ? AND userCode = ? AND banned = 1';
   if (db.get(sql, itemCode, userCode)) throw new Refused();
-  if (!getMember(db, itemCode, userCode)?.invitation_accepted) {
+  const member = getMember(db, itemCode, userCode);
+  if (!member?.invitation_accepted) {
     linkMember(db, itemCode, userCode, { invitation_accepted: true });
+    if (!member?.request_accepted) mailRequest(http.request.server, item, user.name);
   }
   return { success: true };
 }

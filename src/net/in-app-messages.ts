@@ -1,14 +1,17 @@
 import type { Code } from '../base/code.ts';
 import type { MarkupValue } from '../base/markup.ts';
-import { registered } from '../base/registry.ts';
-import { parseDate } from '../core/dates.ts';
+import { lookup, registered } from '../base/registry.ts';
+import { App } from '../core/app.ts';
+import { formatDate, getLastDay, parseDate } from '../core/dates.ts';
 import { logDebug, logError } from '../core/log.ts';
+import { formatMoney } from '../core/numbers.ts';
 import { getServerTime } from '../core/server-time.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
-import { readChatEvent } from '../model/chat-event.ts';
+import { readChatEvent, showWholeDays } from '../model/chat-event.ts';
+import { describeEvent, type EventItem } from '../model/event-words.ts';
 import type { Message } from '../model/message.ts';
 import type { Messages } from '../model/messages.ts';
-import { describeEvent } from './event-words.ts';
+import { findUser } from '../model/people.ts';
 import { type InAppNote, toPictureUrl } from './in-app-notes.ts';
 
 const HOUR = 3_600_000;
@@ -56,7 +59,7 @@ function makeNote(conversation: Messages, message: Message): InAppNote | undefin
   if (event?.kind === 'picture') {
     return makeChatNote(conversation, message, text('inAppNotification.chat.picture.message'));
   }
-  const words = event && describeEvent(event, conversation, userName);
+  const words = event && describeEvent(event, toEventItem(conversation), userName);
   if (!words) return undefined;
   const config: InAppNote['config'] = { msgType: 'newItemMessage', code: conversation.itemCode as Code };
   if (event.kind === 'comment') {
@@ -64,6 +67,27 @@ function makeNote(conversation: Messages, message: Message): InAppNote | undefin
     config.itemMessageCode = event.newObject.noteCode;
   }
   return { message: { ...words, pic: toPictureUrl('item', conversation.itemPicture) }, config };
+}
+
+function toEventItem({ itemCode, itemName }: Messages): EventItem {
+  const item = lookup('TreeStore').getItem(itemCode);
+  const hasMotorHours = item?.hasMotorHours() ?? false;
+  const hasWholeDays = item?.isOn('isBooking24h') ?? false;
+  const write = (value: number, unit?: string): string =>
+    `${formatMoney(value, 2, '.', ',')}${unit ? `\u00a0${unit}` : ''}`;
+  return {
+    itemName,
+    hasMotorHours,
+    hasWholeDays,
+    nameOf: (userCode) => findUser(userCode)?.name,
+    writeAmount: (value) => write(value, item?.getCurrencySymbol()),
+    writeDistance: (value) => write(value, hasMotorHours ? '' : item?.getDistanceUnit()),
+    writePeriod(booking) {
+      const { fromDate, toDate } = hasWholeDays ? showWholeDays(booking) : booking;
+      const pattern = hasWholeDays ? App.config.formatDate : App.config.formatDateTime;
+      return [formatDate(fromDate, pattern), formatDate(hasWholeDays ? getLastDay(toDate) : toDate, pattern)];
+    },
+  };
 }
 
 /** Of something that was said, to the user alone or to everybody who shares an item. */

@@ -1,31 +1,35 @@
-import { lookup } from '../base/registry.ts';
-import { App } from '../core/app.ts';
-import { formatDate, getLastDay, getNiceTime } from '../core/dates.ts';
-import { formatMoney } from '../core/numbers.ts';
+import type { Code } from '../base/code.ts';
+import { getNiceTime } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
-import {
-  type BookedTime,
-  type ChangeStatus,
-  type ChatEvent,
-  showWholeDays,
-  type WrittenNote,
-} from '../model/chat-event.ts';
-import type { Messages } from '../model/messages.ts';
-import { findUser } from '../model/people.ts';
+import type { BookedTime, ChangeStatus, ChatEvent, WrittenNote } from './chat-event.ts';
 
 export interface EventWords {
   title: string;
   msg: string;
 }
 
-/** What a banner says of an event in an item; nothing of a change that this client doesn't know. */
-export function describeEvent(event: ChatEvent, item: Messages, sender: string): EventWords | undefined {
+/** The item of an event, and how its figures are written for whoever reads of them. */
+export interface EventItem {
+  itemName: string;
+  hasMotorHours: boolean;
+  hasWholeDays: boolean;
+  nameOf(userCode: Code): string | undefined;
+  /** With its currency. */
+  writeAmount(value: number): string;
+  /** With its unit, which motor hours do without. */
+  writeDistance(value: number): string;
+  /** When a booking begins and when it ends, or the last of its days. */
+  writePeriod(booking: BookedTime): [from: string, to: string];
+}
+
+/** What banners and mails say of an event; nothing of a change that isn't known here. */
+export function describeEvent(event: ChatEvent, item: EventItem, sender: string): EventWords | undefined {
   const title = (key: string): string => text(`item.${key}.inAppNotification.subject`, [item.itemName]);
   const both = (key: string, ...values: (string | undefined)[]): EventWords => ({
     title: title(key),
     msg: text(`item.${key}.inAppNotification.message`, [sender, ...values]),
   });
-  const hasMotorHours = lookup('TreeStore').getItem(item.itemCode)?.hasMotorHours();
+  const { hasMotorHours } = item;
   const status = 'status' in event && event.status !== 'finished' ? event.status : undefined;
 
   switch (event.kind) {
@@ -34,12 +38,12 @@ export function describeEvent(event: ChatEvent, item: Messages, sender: string):
     case 'movement': {
       const { distance, info } = event.newObject;
       const kind = hasMotorHours ? 'motorhours' : 'movement';
-      return status && both(`${kind}.entry.${status}`, writeNumber(distance), info || text('noInfo'));
+      return status && both(`${kind}.entry.${status}`, item.writeDistance(distance), info || text('noInfo'));
     }
     case 'costs': {
       const { receiver, value, info } = event.newObject;
-      const what = [writeNumber(value), info || text('item.costs.entry.added.inAppNotification.message.noInfo')];
-      if (receiver) return both('costs.costBalance.entry.added', findUser(receiver)?.name, ...what);
+      const what = [item.writeAmount(value), info || text('item.costs.entry.added.inAppNotification.message.noInfo')];
+      if (receiver) return both('costs.costBalance.entry.added', item.nameOf(receiver), ...what);
       return status && both(`costs.entry.${status}`, ...what);
     }
     case 'note': {
@@ -65,22 +69,26 @@ export function describeEvent(event: ChatEvent, item: Messages, sender: string):
   return undefined;
 }
 
-function describeBooking(status: ChangeStatus, booking: BookedTime, item: Messages, sender: string): EventWords {
-  const isByDay = lookup('TreeStore').getItem(item.itemCode)?.isOn('isBooking24h');
-  const { fromDate, toDate, isBlocked } = isByDay ? showWholeDays(booking) : booking;
-  const pattern = isByDay ? App.config.formatDate : App.config.formatDateTime;
-  const [from, to] = [fromDate, isByDay ? getLastDay(toDate) : toDate].map((date) => formatDate(date, pattern));
+const DAY = 24 * 3600 * 1000;
+
+function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventItem, sender: string): EventWords {
+  const { fromDate, toDate, isBlocked } = booking;
+  const [from, to] = item.writePeriod(booking);
   const title = text(`message.item.title.booking.${isBlocked && status !== 'finished' ? 'blocked.' : ''}${status}`);
   const isNew = status === 'added' || status === 'finished';
-  const values = [sender, from, isNew ? getNiceTime(fromDate, toDate, 2) : to];
+  const length = toDate.getTime() - fromDate.getTime();
+  // Whole days stay whole days when the clocks change between them.
+  const end = new Date(fromDate.getTime() + (item.hasWholeDays ? Math.round(length / DAY) * DAY : length));
   return {
     title: `${title} @ ${item.itemName}`,
-    msg: text(`item.shares.entry.${isNew ? 'added' : status}.inAppNotification.message`, values),
+    msg: text(`item.shares.entry.${isNew ? 'added' : status}.inAppNotification.message`, [
+      sender,
+      from,
+      isNew ? getNiceTime(fromDate, end, 2) : to,
+    ]),
   };
 }
 
 function writeNote({ title, info }: WrittenNote, sender: string): string {
   return `${sender}: ${title}${info && ` ${text('info')}:\u00a0${info}`}`;
 }
-
-const writeNumber = (value: number): string => formatMoney(value, 2, '.', ',');

@@ -1,0 +1,60 @@
+import { expect, test, vi } from 'vitest';
+import { startService, TestUser } from './testing/client.ts';
+import { booking, cost, shareItem } from './testing/items.ts';
+
+test('what happens in an item is mailed to the others who want that, in their language', async () => {
+  const running = await startService();
+  const [mia, anna, ben] = await Promise.all(['Mia', 'Anna', 'Ben'].map((name) => TestUser.signUp(running, name)));
+  const { db, outbox } = running.app.service;
+  db.run('UPDATE users SET langCode = 2 WHERE userCode = ?', anna!.userCode);
+  const itemCode = await shareItem(mia!, [anna!, ben!], { valueCurrency: 43 });
+  await ben!.ask('itemUserSettings', { action: 'emailNotification', itemCode, value: 0 });
+  await vi.waitFor(() =>
+    expect(
+      outbox.mails.some(({ subject }) => subject.includes('Ben')),
+      'he has joined',
+    ).toBe(true),
+  );
+
+  /** The mails that a request leads to. */
+  const mailsOf = async (user: TestUser, path: string, params: object) => {
+    outbox.mails.length = 0;
+    expect(await user.ask(path, { ...params })).toMatchObject({ success: true });
+    await vi.waitFor(() => expect(outbox.mails).not.toEqual([]));
+    return outbox.mails.map(({ to, subject, text }) => [to, subject, text.split('\n')[0]]);
+  };
+  expect(await mailsOf(mia!, 'itemCostsData', cost('insert', itemCode, { value: 1234.5, info: 'Diesel' }))).toEqual([
+    ['anna@example.org', 'Van: neue Ausgabe', 'Mia hat 1.234,50\u00a0€ bezahlt (Diesel)'],
+  ]);
+  const period = { fromDate: '2035-01-12 17:00', toDate: '2035-01-12 19:30' };
+  expect(await mailsOf(anna!, 'calendarData', booking('insert', itemCode, period))).toEqual([
+    [
+      'mia@example.org',
+      'New booking @ Van',
+      expect.stringMatching(/^Anna has booked from Jan 12, 2035, 5:00.* for 2 hours, 30/),
+    ],
+  ]);
+  const eva = await TestUser.signUp(running, 'Eva');
+  const { itemCodePublic } = db.get<{ itemCodePublic: string }>('SELECT * FROM items WHERE itemCode = ?', itemCode)!;
+  expect(await mailsOf(eva, 'itemUserData', { action: 'accept', itemCodeExternal: itemCodePublic })).toEqual([
+    ['mia@example.org', 'Van: new request', 'Eva would like to join.'],
+  ]);
+  expect(outbox.mails[0]!.text).toContain(`${running.address}/?item=${itemCodePublic}`);
+});
+
+test('who must not know the others reads in no mail what they do', async () => {
+  const running = await startService();
+  const [mia, anna, ben] = await Promise.all(['Mia', 'Anna', 'Ben'].map((name) => TestUser.signUp(running, name)));
+  const { outbox } = running.app.service;
+  const itemCode = await shareItem(mia!, [anna!, ben!], { isAnonymized: 1 });
+  await vi.waitFor(() => expect(outbox.mails.length).toBeGreaterThan(1));
+  outbox.mails.length = 0;
+  await anna!.ask('itemCostsData', cost('insert', itemCode, { split: JSON.stringify([anna!.userCode]) }));
+  await vi.waitFor(() => expect(outbox.mails.map(({ to }) => to)).toEqual(['mia@example.org']));
+  await anna!.ask(
+    'itemCostsData',
+    cost('insert', itemCode, { split: JSON.stringify([anna!.userCode, ben!.userCode]) }),
+  );
+  await vi.waitFor(() => expect(outbox.mails.map(({ to }) => to)).toContain('ben@example.org'));
+  expect(outbox.mails.find(({ to }) => to.startsWith('ben'))!.text).toMatch(/^Someone has paid/);
+});

@@ -1,0 +1,130 @@
+import type { FastifyInstance } from 'fastify';
+import { AppRes, text } from '../src/core/texts.ts';
+import { readChatEvent } from '../src/model/chat-event.ts';
+import { describeEvent, type EventItem } from '../src/model/event-words.ts';
+import { getUser, type User } from './accounts.ts';
+import { publicAddress } from './addresses.ts';
+import { findViewer } from './chat/conversations.ts';
+import { hideMembers } from './chat/hidden-members.ts';
+import { type MessageRow, newestChatCode } from './chat/post.ts';
+import { currencyLists } from './currencies.ts';
+import type { Database } from './database.ts';
+import { getItem, type ItemRow, isFull, type MemberRow, settingsOf } from './items/item.ts';
+import { writeMail } from './mails.ts';
+import { language, toLanguageCode } from './texts.ts';
+
+type Words = [subject: string, news: string];
+
+/** What happens in an item is mailed to the others who share it and want that. Nobody waits for it. */
+export function registerNewsMails(app: FastifyInstance): void {
+  const { db } = app.service;
+  let told = 0;
+  // What a database begins with is no news.
+  app.addHook('onReady', async () => {
+    told = newestChatCode(db);
+  });
+  app.addHook('onResponse', async () => {
+    const messages = db.all<MessageRow>('SELECT * FROM messages WHERE chatCode > ? ORDER BY chatCode', told);
+    told = messages.at(-1)?.chatCode ?? told;
+    for (const message of messages) mailMessage(app, message);
+  });
+}
+
+/** Somebody wants to join an item: those who can let him in hear of it. */
+export function mailRequest(app: FastifyInstance, item: ItemRow, userName: string): void {
+  const admins = listReaders(app.service.db, item).filter(({ admin }) => admin === 1);
+  mailNews(app, item, admins, () => [
+    text('item.user.added.inAppNotification.subject', [item.name]),
+    text('item.user.added.inAppNotification.message', [userName]),
+  ]);
+}
+
+function mailMessage(app: FastifyInstance, message: MessageRow): void {
+  const { db } = app.service;
+  // An item's conversation, or that of two of its people.
+  const [itemCode, ...pair] = message.channel.split('|').map(Number);
+  const item = itemCode ? getItem(db, itemCode) : undefined;
+  if (!item) return;
+  const readers = listReaders(db, item).filter(
+    ({ userCode }) => userCode !== message.fromUserCode && (pair.length === 0 || pair.includes(userCode)),
+  );
+  mailNews(app, item, readers, ({ userCode }) => {
+    const viewer = pair.length === 0 ? findViewer(db, item, userCode) : undefined;
+    const visible = viewer ? hideMembers(message, viewer) : message;
+    return visible && describe(db, item, visible);
+  });
+}
+
+function listReaders(db: Database, { itemCode }: ItemRow): MemberRow[] {
+  const sql = 'SELECT * FROM members WHERE itemCode = ? AND emailNotification = 1 AND removed = 0';
+  return db.all<MemberRow>(sql, itemCode).filter(isFull);
+}
+
+function mailNews(
+  app: FastifyInstance,
+  { itemCodePublic }: ItemRow,
+  readers: readonly MemberRow[],
+  write: (reader: MemberRow) => Words | undefined,
+): void {
+  const { db, outbox } = app.service;
+  const address = publicAddress(app).replace(/\/$/, '');
+  for (const reader of readers) {
+    const { email, langCode } = getUser(db, reader.userCode) as User;
+    if (!email) continue;
+    const spoken = toLanguageCode(langCode) ?? 1;
+    AppRes.load(language(spoken));
+    const words = write(reader);
+    if (!words) continue;
+    const links = [`${address}/?item=${itemCodePublic}`, `${address}/?view=notificationEmail`];
+    outbox.send(writeMail('news', email, spoken, ...words, ...links));
+  }
+}
+
+/** Events without figures. */
+const PLAIN: Record<string, string> = {
+  itemPictures: 'item.pictures.changed',
+  itemUserJoined: 'chat.message.userJoined',
+};
+
+/** In the language whose texts are loaded. */
+function describe(db: Database, item: ItemRow, { object, text: said, ...message }: MessageRow): Words | undefined {
+  const sender = message.fromUserName || text('somebody');
+  const [kind = ''] = (object ?? '').split('||');
+  if (PLAIN[kind]) return [`${item.name}: ${text(PLAIN[kind], [sender])}`, text(PLAIN[kind], [sender])];
+  const event = object ? readChatEvent(object) : undefined;
+  if (!object || event?.kind === 'picture') {
+    const title = text('item.chat.inAppNotification.subject', [item.name, sender]);
+    return [title, object ? text('item.chat.picture') : said];
+  }
+  const words = event && describeEvent(event, toEventItem(db, item), sender);
+  return words && [words.title, words.msg];
+}
+
+const MOTOR_HOURS = 2;
+const DAY_END = 1;
+
+function toEventItem(db: Database, item: ItemRow): EventItem {
+  const { valueCurrency, valueMovementUnit, isBooking24h } = settingsOf(item);
+  const tag = AppRes.getLang();
+  const hasMotorHours = valueMovementUnit === MOTOR_HOURS;
+  const hasWholeDays = Boolean(isBooking24h);
+  const currency = currencyLists.currencies.find(({ code }) => code === valueCurrency);
+  const write = (value: number, unit?: string): string => {
+    const number = value.toLocaleString(tag, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+    return unit ? `${number}\u00a0${unit}` : number;
+  };
+  return {
+    itemName: item.name,
+    hasMotorHours,
+    hasWholeDays,
+    nameOf: (userCode) => getUser(db, Number(userCode))?.name,
+    writeAmount: (value) => write(value, currency?.symbol),
+    writeDistance: (value) =>
+      write(value, hasMotorHours ? '' : text(`item.edit.location.movement.unit.${valueMovementUnit}`)),
+    writePeriod({ fromDate, toDate, zone }) {
+      const timeStyle = hasWholeDays ? undefined : 'short';
+      const format = new Intl.DateTimeFormat(tag, { dateStyle: 'medium', timeStyle, timeZone: zone || undefined });
+      return [format.format(fromDate), format.format(hasWholeDays ? toDate.getTime() - DAY_END : toDate)];
+    },
+  };
+}
