@@ -5,12 +5,12 @@ import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
-import { drawBalanceChange } from '../components/balance-change.ts';
 import { CalendarPickerField } from '../components/calendar/calendar-picker-field.ts';
-import { createOwnerHeader } from '../components/record-headers.ts';
+import { createInfoField, createSharersField } from '../components/record-fields.ts';
+import { RecordForm } from '../components/record-form.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { addDays, formatDate, getLastDay, getTomorrow, startOfDay } from '../core/dates.ts';
+import { startOfDay } from '../core/dates.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { formatMoney } from '../core/numbers.ts';
 import type { BookingAnswer } from '../core/protocol.ts';
@@ -20,23 +20,16 @@ import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type BookingData, type ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import type { ClientAnswer } from '../net/request.ts';
-import type { OptionSheetButton } from '../shell/option-sheet.ts';
-import type { SelectionSheet } from '../shell/selection-sheet.ts';
-import { createBackButton } from '../toolkit/bar-button.ts';
-import { DatePicker } from '../toolkit/date-picker.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
-import { TextFieldOption } from '../toolkit/option-row.ts';
-import { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
-import { SelectField } from '../toolkit/select-field.ts';
-import { TextAreaField } from '../toolkit/text-area.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
+import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
+import type { TextAreaField } from '../toolkit/text-area.ts';
 import type { SaveBookingOptions } from './booking-controller.ts';
 import { copyForForm, sumHours, sumLengths } from './booking-copies.ts';
-import { BookingScreen } from './booking-screen.ts';
 import { endBooking } from './end-booking.ts';
 import { writeLength } from './lengths.ts';
 import type { Period } from './period-picker.ts';
-import { getRepeatOptions } from './repeat-options.ts';
+import { RepeatFields } from './repeat-fields.ts';
+import { askForChange, askForDeletion } from './series-questions.ts';
 
 declare module '../base/views.ts' {
   interface Views {
@@ -44,14 +37,7 @@ declare module '../base/views.ts' {
   }
 }
 
-const LONGEST_INFO = 256;
-const YEARS_AHEAD = 10;
-/** How much of a series is meant. */
-const AND_LATER = 1;
-const ONLY_THIS = 2;
-const CHANGE_AND_LATER = 11;
 const LOCKED = 1;
-const WITHOUT_END = 'withoutEnd';
 /** The wheel goes first. */
 const CHECK_DELAY = 10;
 
@@ -70,10 +56,9 @@ interface FormConfig {
 }
 
 /** Where a time is booked: for whom, how often, and what it costs. */
-export class FormShare extends BookingScreen {
+export class FormShare extends RecordForm {
   override cls = 'kv-kind-booking bookingForm';
-  override scroll = 'vertical' as const;
-  declare viewConfig: BookingScreen['viewConfig'] & Omit<FormConfig, 'itemObject'>;
+  declare viewConfig: RecordForm['viewConfig'] & Omit<FormConfig, 'itemObject'>;
 
   /** The bookings as they are typed: mostly one; several when free times were taken. */
   private bookings: ModelShares[] = [];
@@ -82,14 +67,12 @@ export class FormShare extends BookingScreen {
   private isList = false;
   private readonly insertId = createInsertId();
 
-  private saveButton!: Button;
   private endButton!: Button;
   private deleteButton!: Button;
   private fields!: FieldSet;
   private fromDate!: CalendarPickerField;
   private toDate!: CalendarPickerField;
-  private interval!: SelectField;
-  private intervalEnd!: TextFieldOption;
+  private repeat!: RepeatFields;
   private receiver!: TextFieldOptionUser;
   private info!: TextAreaField;
 
@@ -102,7 +85,7 @@ export class FormShare extends BookingScreen {
     return this.booking.data.bookingType === BLOCKED;
   }
 
-  private get isNew(): boolean {
+  protected get isNew(): boolean {
     return this.isList || this.booking.isNew();
   }
 
@@ -122,7 +105,7 @@ export class FormShare extends BookingScreen {
   }
 
   /** Where members don't know each other, nobody changes what he has used already. */
-  private get isReadOnly(): boolean {
+  protected get isReadOnly(): boolean {
     if (this.viewConfig.disabled) return true;
     return !this.isNew && this.getItem().isAnonymized() && Number(this.booking.data.fromDate) < now();
   }
@@ -130,21 +113,7 @@ export class FormShare extends BookingScreen {
   protected override initComponent(): void {
     super.initComponent();
     this.readBookings();
-    this.saveButton = Button.create({
-      name: 'userFormSaveButton',
-      text: text(this.isNew ? 'create' : 'save'),
-      ui: 'confirm',
-      hidden: this.isReadOnly,
-      handler: () => this.onSaveAction(),
-    });
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        right: [this.saveButton],
-        titleTop: this.hasManyItems ? '' : this.getItem().name,
-        titleBottom: text(this.getTitle()),
-      }),
-    );
+    this.addTitleBar(text(this.getTitle()));
     sendEventTracking({ page: 'shareForm' });
   }
 
@@ -160,6 +129,10 @@ export class FormShare extends BookingScreen {
     this.isList = Array.isArray(data) || this.bookings.length > 1;
   }
 
+  protected override getItemName(): string {
+    return this.hasManyItems ? '' : super.getItemName();
+  }
+
   private getTitle(): string {
     if (this.isBlocked) return this.isNew ? 'add.booking.blocked' : 'edit.booking.blocked';
     if (this.isNew) return 'add.booking';
@@ -167,7 +140,7 @@ export class FormShare extends BookingScreen {
   }
 
   override initComponentContent(): void {
-    if (this.viewConfig.disabled) this.add(createOwnerHeader(this.booking.data.userCode));
+    this.addOwner(this.booking.data.userCode);
     this.fields = this.createFields();
     this.endButton = Button.create({
       text: text('item.form.shares.endBookingButton'),
@@ -218,68 +191,44 @@ export class FormShare extends BookingScreen {
       hasTimePicker,
       handler,
     });
-    this.interval = SelectField.create({ name: 'interval', label: text('repeat'), disabled });
-    this.interval.addListener('change', (_field, value) => this.onRepeatChanged(Number(value)));
-    this.intervalEnd = TextFieldOption.create({
-      name: 'interval_end',
-      label: text('repeat.end'),
-      hasNarrow: true,
-      autoRemoveClick: true,
+    this.repeat = new RepeatFields({
+      getBooking: () => this.booking,
+      isBooking24h: this.isBooking24h,
       disabled,
-      handler: () => this.chooseRepeatEnd(),
+      onChange: () => this.onRepeatChanged(),
     });
     this.receiver = this.createReceiver();
     this.info = this.createInfo();
-    const { fromDate, toDate, interval, intervalEnd, receiver, info } = this;
-    const items = [fromDate, toDate, interval, intervalEnd, receiver, info];
+    const items = [this.fromDate, this.toDate, ...this.repeat.components, this.receiver, this.info];
     return FieldSet.create({ title: text('booking.form.title.own'), items });
   }
 
   private createReceiver(): TextFieldOptionUser {
-    const { isReadOnly: disabled } = this;
-    const [item] = this.bookedItems;
-    const isHidden = this.hasManyItems || this.isBlocked || item?.isAnonymized();
-    const field = TextFieldOptionUser.create({
+    const [itemObject] = this.bookedItems;
+    const isHidden = this.hasManyItems || this.isBlocked || itemObject?.isAnonymized();
+    return createSharersField({
       name: 'receiver',
-      label: text('item.movement.form.moveWith'),
-      itemObject: item,
-      hasNarrow: true,
+      itemObject,
       hidden: isHidden || !MandantConfig.getConfigValue('hasBookingSplit'),
-      userSheetOptions: {
-        title: text('item.movement.form.moveWith'),
-        multiSelect: true,
-        hasAll: true,
-        hasMe: true,
-        fixedSelected: disabled ? [] : [App.config.myUserCode as Code],
-        disabled,
-        onListSelectionChanged: (selection: SelectionSheet['list'], sheet: SelectionSheet) =>
-          this.showSplitPreview(
-            selection.getSelectedRecords().map(({ data }) => data.userCode),
-            sheet,
-          ),
+      disabled: this.isReadOnly,
+      split: this.booking.data.split ?? [],
+      onChange: (split) => this.change({ split }),
+      preview: (split) => {
+        const previews = split.length > 0 ? this.bookings.map((booking) => booking.copy({ split })) : [];
+        return (userCode) => previews.reduce((sum, booking) => sum + booking.getBalanceChange(userCode), 0);
       },
     });
-    field.setUserSelection(this.booking.data.split ?? []);
-    field.handler = (userCodes) => this.onReceiverChanged(userCodes);
-    return field;
   }
 
   private createInfo(): TextAreaField {
-    const field = TextAreaField.create({
-      name: 'info',
-      placeHolder: text('item.costs.form.info.label'),
-      autoCapitalize: true,
-      maxLength: LONGEST_INFO,
-      value: replaceLanguageText(this.booking.data.info),
-      disabled: this.isReadOnly,
-    });
-    const onTyped = (): void => {
-      const info = field.getValue().slice(0, LONGEST_INFO);
-      for (const booking of this.bookings) booking.data.info = info;
-      this.updateSaveButton();
-    };
-    field.addListener({ keyup: onTyped, change: onTyped });
-    return field;
+    const value = replaceLanguageText(this.booking.data.info);
+    const config = { value, disabled: this.isReadOnly, useClearIcon: false };
+    return createInfoField(config, (info) => this.change({ info }));
+  }
+
+  private change(values: Partial<BookingData>): void {
+    for (const booking of this.bookings) booking.set(values);
+    this.updateSaveButton();
   }
 
   // ----------------------------------------------------------------------------------------- what they show
@@ -289,22 +238,9 @@ export class FormShare extends BookingScreen {
     for (const field of [this.fromDate, this.toDate]) field.setDisabled(isFixed);
     this.fromDate.setValue(this.booking.data.fromDate);
     this.toDate.setValue(this.bookings.at(-1)?.data.toDate);
-    this.showRepeat();
+    this.repeat.show(this.canRepeat());
     this.fields.setInstructions(this.describePrice());
     this.updateSaveButton();
-  }
-
-  private showRepeat(): void {
-    const { data } = this.booking;
-    const options = getRepeatOptions(data.fromDate as Date, data.toDate as Date);
-    if (!options.some(({ value }) => value === data.interval)) this.booking.set('interval', 0);
-    this.interval.setOptions(options).setValue(data.interval);
-    const canRepeat = this.canRepeat();
-    this.interval.setVisible(canRepeat, false);
-    this.intervalEnd.setVisible(canRepeat && this.booking.isInterval(), false);
-    // The last day is shown, the one after it is stored.
-    const end = data.interval_end && addDays(data.interval_end, -1);
-    this.intervalEnd.setValue(end ? formatDate(end, App.config.formatDate) : text('repeat.end.without'));
   }
 
   private canRepeat(): boolean {
@@ -376,47 +312,9 @@ export class FormShare extends BookingScreen {
     this.checkConflicts();
   }
 
-  private onRepeatChanged(interval: number): void {
-    this.booking.set('interval', interval);
-    this.showRepeat();
+  private onRepeatChanged(): void {
     this.updateSaveButton();
     this.later(CHECK_DELAY, () => this.checkConflicts());
-  }
-
-  private chooseRepeatEnd(): void {
-    const { interval_end } = this.booking.data;
-    const year = today().getFullYear();
-    const picker = DatePicker.create({
-      value: interval_end ? addDays(interval_end, -1) : getTomorrow(this.lastDay),
-      yearFrom: year,
-      yearTo: year + YEARS_AHEAD,
-      destroyOnHide: true,
-      doneButtonText: text('use.date'),
-      viewConfig: { buttons: [{ id: WITHOUT_END, text: text('repeat.end.without') }] },
-      beforePick: (_picker, day, row) => row === WITHOUT_END || this.checkRepeatEnd(day),
-    });
-    picker.addListener('change', (_picker, day, row) => {
-      if (this.isDestroyed) return;
-      this.booking.set('interval_end', row === WITHOUT_END ? undefined : getTomorrow(day));
-      this.showRepeat();
-      this.updateSaveButton();
-      this.checkConflicts();
-    });
-    picker.show();
-  }
-
-  /** Of the booking itself. Whole days end at the midnight after it. */
-  private get lastDay(): Date {
-    const end = this.booking.data.toDate as Date;
-    return startOfDay(this.isBooking24h ? getLastDay(end) : end);
-  }
-
-  private checkRepeatEnd(day: Date): boolean {
-    const { lastDay } = this;
-    if (day > lastDay) return true;
-    const written = formatDate(lastDay, App.config.formatDate);
-    alert({ ui: 'decline', title: text('repeat.end'), msg: text('item.shares.repeat.end.dateToSmall', [written]) });
-    return false;
   }
 
   /** Answers whether the time is still free, and tells what is in the way. */
@@ -426,26 +324,9 @@ export class FormShare extends BookingScreen {
     const { store } = this.getItem().shares;
     const { blocked } = store.checkAvailability(interval, fromDate as Date, toDate as Date, interval_end, shareCode);
     if (blocked.length === 0) return true;
-    const showByEl = this.interval.hidden ? this.fromDate : this.interval;
+    const showByEl = this.repeat.interval.hidden ? this.fromDate : this.repeat.interval;
     dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data: blocked, showByEl });
     return false;
-  }
-
-  // --------------------------------------------------------------------------------------------- who shares it
-
-  private onReceiverChanged(userCodes: Code[]): void {
-    if (this.isReadOnly) return;
-    for (const booking of this.bookings) booking.set('split', userCodes);
-    this.updateSaveButton();
-  }
-
-  /** What the choice would mean for each member. */
-  private showSplitPreview(split: Code[], sheet: SelectionSheet): void {
-    const previews = split.length > 0 ? this.bookings.map((booking) => booking.copy({ split })) : [];
-    for (const row of sheet.list.store.records) {
-      const change = previews.reduce((sum, booking) => sum + booking.getBalanceChange(row.data.userCode), 0);
-      row.set({ topRight: drawBalanceChange(change) });
-    }
   }
 
   // ------------------------------------------------------------------------------------------- save, end, delete
@@ -458,8 +339,7 @@ export class FormShare extends BookingScreen {
       return false;
     }
     if (!this.isList && this.booking.data.isGhost) {
-      const change = { text: text('item.shares.save.allInFuture'), handler: () => this.save(CHANGE_AND_LATER) };
-      this.askForPart('change', change);
+      askForChange((mode) => this.save(mode));
     } else {
       this.save();
     }
@@ -469,17 +349,6 @@ export class FormShare extends BookingScreen {
   private save(internalMode?: number): void {
     const activeShare = this.isList ? this.bookings : this.booking;
     this.send({ activeShare, mode: 'save', internalMode }, this.saveButton);
-  }
-
-  /** Which times of a series are meant. */
-  private askForPart(what: 'change' | 'delete', ...[first, ...others]: OptionSheetButton[]): void {
-    const title = text(`item.shares.option.repeat.${what}.title`);
-    const elements = [...others, { ...first, ui: 'decline' } as OptionSheetButton];
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showOptionSheet',
-      config: { title, elements: elements.reverse(), cancel: true },
-    });
   }
 
   private onEndAction(): void {
@@ -493,22 +362,11 @@ export class FormShare extends BookingScreen {
 
   private onDeleteAction(): void {
     if (this.opened.isInterval()) {
-      this.askForPart(
-        'delete',
-        { text: text('item.shares.delete.allInFuture'), handler: () => this.delete(AND_LATER) },
-        { text: text('item.shares.delete.onlyOne'), handler: () => this.delete(ONLY_THIS) },
-      );
+      askForDeletion((mode) => this.delete(mode));
       return;
     }
-    const fn = (answer: 'yes' | 'no'): void => {
-      if (answer === 'yes' && !this.isDestroyed) this.delete();
-    };
-    alert({
-      ui: 'decline',
-      title: text('item.form.shares.deleteBooking'),
-      msg: text('alert.entry.delete'),
-      returnFunction: { fn },
-    });
+    const question = { title: text('item.form.shares.deleteBooking'), msg: text('alert.entry.delete') };
+    this.askToDelete(question, () => this.delete());
   }
 
   private delete(internalMode?: number): void {
@@ -518,8 +376,7 @@ export class FormShare extends BookingScreen {
   private send(params: SaveBookingOptions['params'], button: Button): void {
     const { itemObject } = this.viewConfig as unknown as FormConfig;
     const itemCode = Array.isArray(itemObject) ? itemObject : itemObject.itemCode;
-    button.setLoading(true);
-    this.setWaiting(true);
+    this.setSaving(true, button);
     dispatch({
       controller: 'controllerCalendarForm',
       action: 'saveBooking',
@@ -527,8 +384,7 @@ export class FormShare extends BookingScreen {
       serverParams: this.isNew ? { insertId: this.insertId } : undefined,
       callback: (answer) => {
         if (this.isDestroyed) return;
-        button.setLoading(false);
-        this.setWaiting(false);
+        this.setSaving(false, button);
         if (answer.success) this.leave(answer.firstId);
         else this.tellFailure(answer);
       },
@@ -536,7 +392,7 @@ export class FormShare extends BookingScreen {
   }
 
   /** The screen that it goes back to shows the booking. */
-  private leave(firstId?: Code): void {
+  override leave(firstId?: Code): void {
     const history = lookup('StoreViewHistory');
     if (firstId) history.applyToViewConfig({ activeElement: { byId: 'shareCode', activeId: firstId } });
     else history.clearScrollCache();

@@ -23,11 +23,15 @@ export class ItemScreen extends Panel {
     const bar = Toolbar.create({
       left: [createBackButton(() => this.onBackAction())],
       right: buttons.flatMap((button) => button || []),
-      titleTop: this.getItem().name,
+      titleTop: this.getItemName(),
       titleBottom: title,
     });
     this.addDocked(bar);
     return bar;
+  }
+
+  protected getItemName(): string {
+    return this.getItem().name;
   }
 
   protected isAbout({ itemCode }: Pick<Item, 'itemCode'>): boolean {

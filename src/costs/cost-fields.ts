@@ -2,7 +2,6 @@ import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { CheckboxField } from '../toolkit/checkbox.ts';
 import { SelectField } from '../toolkit/select-field.ts';
-import { TextAreaField } from '../toolkit/text-area.ts';
 
 /** The parts of the cost form that need nothing of it. */
 
@@ -19,22 +18,6 @@ export function createFlag({ label, icon, color = '', disabled, onChange }: Flag
   const iconMask = { style: { background: color } };
   const field = CheckboxField.create({ label: text(label), icon: getImageUrl(icon), iconMask, disabled });
   field.addListener('change', (_field, checked) => onChange(checked));
-  return field;
-}
-
-const LONGEST_INFO = 256;
-
-export function createInfoField(disabled: boolean, onChange: (info: string) => void): TextAreaField {
-  const field = TextAreaField.create({
-    name: 'info',
-    placeHolder: text('item.costs.form.info.label'),
-    autoCapitalize: true,
-    useClearIcon: true,
-    maxLength: LONGEST_INFO,
-    disabled,
-  });
-  const report = (): void => onChange(field.getValue().slice(0, LONGEST_INFO));
-  field.addListener({ keyup: report, change: report });
   return field;
 }
 

@@ -1,5 +1,4 @@
 import './cost-form.css';
-import { Button } from '../base/button.ts';
 import { today } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { dispatch } from '../base/registry.ts';
@@ -9,18 +8,17 @@ import { CurrencyField } from '../components/currency-field.ts';
 import { type PictureEntry, type StoredPicture, toEntries } from '../components/pictures/picture-entry.ts';
 import { PictureLib } from '../components/pictures/picture-strip.ts';
 import { TemporaryUploads } from '../components/pictures/temporary-uploads.ts';
-import { createOwnerHeader } from '../components/record-headers.ts';
+import { createInfoField } from '../components/record-fields.ts';
+import { type FieldMessage, pointAtFields, RecordForm } from '../components/record-form.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate, sameDay } from '../core/dates.ts';
-import type { InstructionMessage } from '../core/instruction-message.ts';
 import { logError } from '../core/log.ts';
 import { getMonthInterval } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
-import { createBackButton } from '../toolkit/bar-button.ts';
 import type { CheckboxField } from '../toolkit/checkbox.ts';
 import { DatePicker } from '../toolkit/date-picker.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -28,12 +26,9 @@ import { TextFieldOption } from '../toolkit/option-row.ts';
 import { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import type { SelectField } from '../toolkit/select-field.ts';
 import type { TextAreaField } from '../toolkit/text-area.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { CostForm } from './cost-controller.ts';
 import { createEntry, isSharedBy, type LastEntry, roundToCents, setReceivers } from './cost-entry.ts';
-import { createFlag, createInfoField, createIntervalField } from './cost-fields.ts';
-import { CostScreen } from './cost-screen.ts';
-import { showFieldHelp } from './costs-hints.ts';
+import { createFlag, createIntervalField } from './cost-fields.ts';
 import { showSplitPreview } from './split-preview.ts';
 
 declare module '../base/views.ts' {
@@ -46,18 +41,16 @@ const MOST_PICTURES = 5;
 const YEARS_AHEAD = 10;
 
 /** Where somebody enters what was paid, and for whom. Entries of others can only be read. */
-export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
+export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
   override cls = 'kv-kind-costs costForm';
-  override scroll = 'vertical' as const;
   override localConfigID = 'itemCostsForm';
-  declare viewConfig: CostScreen['viewConfig'] & { data?: Partial<CostData>; disabled: boolean };
+  declare viewConfig: RecordForm['viewConfig'] & { data?: Partial<CostData>; disabled: boolean };
   readonly uploads = new TemporaryUploads();
 
   /** The entry as it is typed, and as it was opened. */
   private activeCosts!: CostsDetailsModel;
   private compareCosts!: CostsDetailsModel;
 
-  private saveButton!: Button;
   private deleteButton?: TextFieldOption;
   private value!: CurrencyField;
   private movements!: CheckboxField;
@@ -70,12 +63,12 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   private interval!: SelectField;
   private nextValuta!: TextFieldOption;
 
-  private get isDisabled(): boolean {
+  protected get isReadOnly(): boolean {
     return this.viewConfig.disabled;
   }
 
   /** Neither the service nor the device has the entry. */
-  private get isNew(): boolean {
+  protected get isNew(): boolean {
     return this.viewConfig.data === undefined;
   }
 
@@ -86,29 +79,15 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   protected override initComponent(): void {
     super.initComponent();
     this.own(() => this.uploads.cancelUploadPictures());
-    this.saveButton = Button.create({
-      name: 'userFormSaveButton',
-      text: text(this.isNew ? 'create' : 'save'),
-      ui: 'confirm',
-      hidden: this.isDisabled,
-      handler: () => this.onSaveAction(),
-    });
-    const title = this.isDisabled ? 'item.costs.title' : `item.costs.form.${this.isNew ? 'add' : 'edit'}.title`;
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        right: [this.saveButton],
-        titleTop: this.getItem().name,
-        titleBottom: text(title),
-      }),
-    );
+    const title = this.isReadOnly ? 'item.costs.title' : `item.costs.form.${this.isNew ? 'add' : 'edit'}.title`;
+    this.addTitleBar(text(title));
     sendEventTracking({ page: 'itemCostsForm' });
   }
 
   override initComponentContent(): void {
     this.activeCosts = createEntry(this.getItem(), this.viewConfig.data, this.getRemembered());
     this.compareCosts = this.activeCosts.copy();
-    if (this.isDisabled) this.add(createOwnerHeader(this.activeCosts.data.userCode));
+    this.addOwner(this.activeCosts.data.userCode);
     this.add(this.createFirstFields(), this.createSecondFields());
     this.deleteButton = this.createDeleteButton();
     if (this.deleteButton) this.add(FieldSet.create({ items: [this.deleteButton] }));
@@ -128,7 +107,7 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   }
 
   override hasUnsavedValues(): boolean {
-    if (this.isDisabled || !this.activeCosts) return false;
+    if (this.isReadOnly || !this.activeCosts) return false;
     this.readValue();
     return !this.activeCosts.equal(this.compareCosts);
   }
@@ -136,7 +115,7 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   // ------------------------------------------------------------------------------------------------- the fields
 
   private createFirstFields(): FieldSet {
-    const { isDisabled: disabled } = this;
+    const { isReadOnly: disabled } = this;
     const item = this.getItem();
     this.value = this.createValueField();
     this.movements = createFlag({
@@ -162,7 +141,7 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
       onBeforeShow: () => this.onReceiverAction(),
       handler: () => this.onReceiverChanged(),
     });
-    this.info = createInfoField(disabled, (written) => {
+    this.info = createInfoField({ disabled }, (written) => {
       this.activeCosts.data.info = written;
     });
     const { movements, bookings, receivers, info } = this;
@@ -175,7 +154,7 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   }
 
   private createValueField(): CurrencyField {
-    const { isDisabled: disabled } = this;
+    const { isReadOnly: disabled } = this;
     const { currency } = this.getRemembered();
     return new CurrencyField({
       currency: this.getItem().getConfig('valueCurrency'),
@@ -192,7 +171,7 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   }
 
   private createPictures(): PictureLib {
-    const { isDisabled: disabled, uploads } = this;
+    const { isReadOnly: disabled, uploads } = this;
     return PictureLib.create({
       name: 'itemFormPictures',
       label: text('pictures'),
@@ -207,7 +186,7 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   }
 
   private createSecondFields(): FieldSet {
-    const { isDisabled: disabled } = this;
+    const { isReadOnly: disabled } = this;
     this.savings = createFlag({
       label: 'item.costs.form.savings',
       icon: 'Button_savings.png',
@@ -233,7 +212,7 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   }
 
   private createDeleteButton(): TextFieldOption | undefined {
-    if (this.isNew || (this.isDisabled && this.getItem().admin !== 1)) return undefined;
+    if (this.isNew || (this.isReadOnly && this.getItem().admin !== 1)) return undefined;
     return TextFieldOption.create({
       label: text('item.costs.form.button.delete.label'),
       centered: true,
@@ -295,7 +274,7 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   }
 
   private readValue(): void {
-    if (this.isDisabled) return;
+    if (this.isReadOnly) return;
     this.activeCosts.data.value = roundToCents(this.value.getValue() ?? 0);
   }
 
@@ -318,7 +297,7 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   }
 
   private onReceiverChanged(): void {
-    if (this.isDisabled) return;
+    if (this.isReadOnly) return;
     setReceivers(this.activeCosts, this.receivers.getValue());
     this.showType();
   }
@@ -359,42 +338,29 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
   // ---------------------------------------------------------------------------------------------------- saving
 
   override onSaveAction(): boolean {
-    if (!this.isNew && !this.hasUnsavedValues()) {
-      alert({
-        title: text('item.costs.form.costs.noChanges.title'),
-        msg: text('item.costs.form.costs.noChanges.text'),
-      });
-      return false;
-    }
+    if (this.isUnchanged()) return false;
     this.readValue();
-    const messages = this.findMistakes();
-    if (messages.length > 0) {
-      const defaults = { highlight: 'box', ui: 'decline' } as const;
-      dispatch({ controller: 'controllerInstructions', action: 'showMessages', defaults, messages });
+    const mistakes = this.findMistakes();
+    if (mistakes.length > 0) {
+      pointAtFields('decline', mistakes);
       return false;
     }
     this.saveCosts();
     return true;
   }
 
-  private findMistakes(): InstructionMessage[] {
+  private findMistakes(): FieldMessage[] {
     const { value, costType, split } = this.activeCosts.data;
-    const messages: InstructionMessage[] = [];
+    const mistakes: FieldMessage[] = [];
     if (!value) {
-      messages.push({
-        title: { text: text('item.costs.form.value.label') },
-        text: textMarkup('item.costs.form.costsType.value.alert.missing2.text', [App.config.localDecimalSeperator]),
-        showByEl: this.value.components[0],
-      });
+      const missing = 'item.costs.form.costsType.value.alert.missing2.text';
+      const message = textMarkup(missing, [App.config.localDecimalSeperator]);
+      mistakes.push(['item.costs.form.value.label', message, this.value.components[0]]);
     }
     if (costType === GROUP_EXPENSE && split.length === 0 && !this.getItem().isAnonymized()) {
-      messages.push({
-        title: { text: text('item.movement.form.moveWith') },
-        text: textMarkup('item.costs.form.costTo.missing'),
-        showByEl: this.receivers,
-      });
+      mistakes.push(['item.movement.form.moveWith', 'item.costs.form.costTo.missing', this.receivers]);
     }
-    return messages;
+    return mistakes;
   }
 
   private saveCosts(): void {
@@ -408,19 +374,9 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
     dispatch({ controller: 'controllerCosts', action: 'save', data, view: this });
   }
 
-  setSaving(on: boolean): void {
-    this.saveButton.setLoading(on);
-    this.setWaiting(on);
-  }
-
   setDeleting(on: boolean): void {
     this.saveButton.setDisabled(on);
-    this.deleteButton?.setLoading(on);
-    this.setWaiting(on);
-  }
-
-  leave(): void {
-    if (!this.isGone) this.onBackAction('', true, true);
+    this.setSaving(on, this.deleteButton);
   }
 
   private onDeleteAction(): void {
@@ -430,17 +386,10 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
       this.tellWhoMayDelete(parentCostsCode);
       return;
     }
-    alert({
-      ui: 'decline',
-      title: text('delete.entry'),
-      msg: isPayOff ? text('item.costs.form.costsType.payoff.alert.delete.text') : '',
-      returnFunction: {
-        fn: (answer) => {
-          if (answer === 'no' || this.isDestroyed) return;
-          dispatch({ controller: 'controllerCosts', action: 'remove', data: this.compareCosts, view: this });
-        },
-      },
-    });
+    const msg = isPayOff ? text('item.costs.form.costsType.payoff.alert.delete.text') : '';
+    this.askToDelete({ title: text('delete.entry'), msg }, () =>
+      dispatch({ controller: 'controllerCosts', action: 'remove', data: this.compareCosts, view: this }),
+    );
   }
 
   private tellWhoMayDelete(parentCostsCode: Code): void {
@@ -461,20 +410,24 @@ export class ViewItemCostsFormInterval extends CostScreen implements CostForm {
 
   private onQuestionMarkPaymentTo(): void {
     const { value, movements, bookings, receivers, info, pictures } = this;
-    showFieldHelp([
-      ['item.costs.form.value.label', 'details.value.text', value.components[0]],
-      ['item.costs.form.costsType.movement', 'costsType.movement.text', movements.hidden ? bookings : movements],
-      ['item.costs.form.costsTo', 'paymentTo.text', receivers],
-      ['item.costs.form.info.label', 'details.info.text', info],
-      ['pictures', 'details.foto.text', pictures],
+    pointAtFields('confirm', [
+      ['item.costs.form.value.label', 'app.help.expenses.details.value.text', value.components[0]],
+      [
+        'item.costs.form.costsType.movement',
+        'app.help.expenses.costsType.movement.text',
+        movements.hidden ? bookings : movements,
+      ],
+      ['item.costs.form.costsTo', 'app.help.expenses.paymentTo.text', receivers],
+      ['item.costs.form.info.label', 'app.help.expenses.details.info.text', info],
+      ['pictures', 'app.help.expenses.details.foto.text', pictures],
     ]);
   }
 
   private onQuestionMarkExpenses(): void {
-    showFieldHelp([
-      ['item.costs.form.savings', 'paymentTo.savings.text', this.savings],
-      ['item.costs.form.valuta.label', 'details.valuta.text', this.valuta],
-      ['item.costs.form.interval.label', 'details.interval.text', this.interval],
+    pointAtFields('confirm', [
+      ['item.costs.form.savings', 'app.help.expenses.paymentTo.savings.text', this.savings],
+      ['item.costs.form.valuta.label', 'app.help.expenses.details.valuta.text', this.valuta],
+      ['item.costs.form.interval.label', 'app.help.expenses.details.interval.text', this.interval],
     ]);
   }
 }

@@ -1,4 +1,3 @@
-import type { Component } from '../base/component.ts';
 import { dispatch } from '../base/registry.ts';
 import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { textMarkup } from '../core/texts.ts';
@@ -15,7 +14,7 @@ export function showOverviewHints(list: HTMLElement, addButton: MessageTarget): 
     fn: () => list.querySelector<HTMLElement>(selector),
     highlight: 'box',
   });
-  showHints([
+  const messages = [
     hint('item.costs.title', 'app.demo.viewItemCosts1.msg'),
     hint('item.costs.yourBalance', 'app.demo.viewItemCosts3.msg', at('.totalBalance')),
     hint('app.demo.viewItemCosts2.title', 'app.demo.viewItemCosts2.msg', at('.totalValue')),
@@ -24,21 +23,7 @@ export function showOverviewHints(list: HTMLElement, addButton: MessageTarget): 
     hint('item.active.title', 'item.active.costs.info', at('.activeItem')),
     hint('archived', 'item.archived.info', at('.archivedItem')),
     hint('app.demo.viewItemCosts5.title', 'app.demo.viewItemCosts5.msg', addButton),
-  ]);
-}
-
-function showHints(messages: InstructionMessage[]): void {
+  ];
   const defaults = { highlight: 'mask', ui: 'confirm' } as const;
   dispatch({ controller: 'controllerInstructions', action: 'showMessages', defaults, messages });
-}
-
-/** What the question marks of the form tell of its fields. Those that aren't there now are left out. */
-export function showFieldHelp(fields: [title: string, help: string, field: Component | undefined][]): void {
-  showHints(
-    fields.map(([title, help, field]) => ({
-      title: { text: textMarkup(title) },
-      text: textMarkup(`app.help.expenses.${help}`),
-      showByEl: { fn: () => field, highlight: 'box' },
-    })),
-  );
 }

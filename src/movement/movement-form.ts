@@ -1,33 +1,26 @@
 import './movement-form.css';
 import { Button } from '../base/button.ts';
-import type { Code } from '../base/code.ts';
-import type { Component } from '../base/component.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
-import { drawBalanceChange } from '../components/balance-change.ts';
 import { explainMovement } from '../components/explain-movement.ts';
-import { createOwnerHeader } from '../components/record-headers.ts';
-import { alert } from '../core/alert.ts';
+import { createInfoField, createSharersField } from '../components/record-fields.ts';
+import { pointAtFields, RecordForm } from '../components/record-form.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
-import type { InstructionMessage } from '../core/instruction-message.ts';
 import { getLocalConfig } from '../core/local-config.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
-import type { SelectionSheet } from '../shell/selection-sheet.ts';
-import { createBackButton } from '../toolkit/bar-button.ts';
 import { ClickableText } from '../toolkit/clickable-text.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { NumberField } from '../toolkit/number-field.ts';
-import { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
-import { TextAreaField } from '../toolkit/text-area.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
+import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
+import type { TextAreaField } from '../toolkit/text-area.ts';
 import { createEntry, isLocked, readCounter } from './movement-entry.ts';
-import { MovementScreen, writeKind } from './movement-screen.ts';
+import { writeKind } from './movement-screen.ts';
 
 declare module '../base/views.ts' {
   interface Views {
@@ -35,13 +28,10 @@ declare module '../base/views.ts' {
   }
 }
 
-const LONGEST_INFO = 256;
-
 /** Where somebody enters how far he went with an item, or how long its motor ran. Entries of others can only be read. */
-export class ViewItemMovementForm extends MovementScreen {
+export class ViewItemMovementForm extends RecordForm {
   override cls = 'kv-kind-location movementForm';
-  override scroll = 'vertical' as const;
-  declare viewConfig: MovementScreen['viewConfig'] & {
+  declare viewConfig: RecordForm['viewConfig'] & {
     data?: Partial<MovementData>;
     disabled: boolean;
     activeMovement?: MovementDetailsModel;
@@ -52,7 +42,6 @@ export class ViewItemMovementForm extends MovementScreen {
   /** The distance was read from the counter. */
   private counterChange = false;
 
-  private saveButton!: Button;
   private deleteButton!: Button;
   private counter!: NumberField;
   private distance!: NumberField;
@@ -72,11 +61,11 @@ export class ViewItemMovementForm extends MovementScreen {
     return this.viewConfig.compareMovement;
   }
 
-  private get isNew(): boolean {
+  protected get isNew(): boolean {
     return this.movement.isNew();
   }
 
-  private get isReadOnly(): boolean {
+  protected get isReadOnly(): boolean {
     return this.viewConfig.disabled || isLocked(this.opened, this.getItem());
   }
 
@@ -86,28 +75,13 @@ export class ViewItemMovementForm extends MovementScreen {
 
   protected override initComponent(): void {
     super.initComponent();
-    const item = this.getItem();
     const task = this.isNew ? '.form.add.title' : '.form.edit.title';
-    this.saveButton = Button.create({
-      name: 'userFormSaveButton',
-      text: text(this.isNew ? 'create' : 'save'),
-      ui: 'confirm',
-      hidden: this.isReadOnly,
-      handler: () => this.onSaveAction(),
-    });
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        right: [this.saveButton],
-        titleTop: item.name,
-        titleBottom: writeKind(item, this.isReadOnly ? '' : task),
-      }),
-    );
+    this.addTitleBar(writeKind(this.getItem(), this.isReadOnly ? '' : task));
     sendEventTracking({ page: 'itemMovementForm' });
   }
 
   override initComponentContent(): void {
-    if (this.viewConfig.disabled) this.add(createOwnerHeader(this.movement.data.userCode));
+    this.addOwner(this.movement.data.userCode);
     this.costs = ClickableText.create({ hidden: true, functions: [() => this.explainCosts()] });
     this.deleteButton = Button.create({
       name: 'userFormDeleteButton',
@@ -185,51 +159,27 @@ export class ViewItemMovementForm extends MovementScreen {
   }
 
   private createTravellers(): TextFieldOptionUser {
-    const { isReadOnly: disabled } = this;
-    const item = this.getItem();
-    const title = text('item.movement.form.moveWith');
-    const field = TextFieldOptionUser.create({
+    const itemObject = this.getItem();
+    return createSharersField({
       name: 'split',
-      label: title,
-      itemObject: item,
-      hasNarrow: true,
-      hidden: item.isOn('isAnonymized'),
-      userSheetOptions: {
-        title,
-        multiSelect: true,
-        hasAll: true,
-        hasMe: true,
-        fixedSelected: disabled ? [] : [App.config.myUserCode as Code],
-        disabled,
-        onListSelectionChanged: (selection: SelectionSheet['list'], sheet: SelectionSheet) =>
-          this.showSplitPreview(
-            selection.getSelectedRecords().map(({ data }) => data.userCode),
-            sheet,
-          ),
+      itemObject,
+      hidden: itemObject.isOn('isAnonymized'),
+      disabled: this.isReadOnly,
+      split: this.movement.data.split,
+      onChange: (split) => this.movement.set('split', split),
+      preview: (split) => {
+        const preview = split.length > 0 ? this.movement.copy({ split }) : undefined;
+        preview?.setSplitExplaination();
+        return (userCode) => preview?.getBalanceChange(userCode) ?? 0;
       },
     });
-    field.setUserSelection(this.movement.data.split);
-    field.handler = (userCodes) => {
-      if (!disabled) this.movement.set('split', userCodes);
-    };
-    return field;
   }
 
   private createInfo(): TextAreaField {
-    const field = TextAreaField.create({
-      name: 'info',
-      placeHolder: text('item.costs.form.info.label'),
-      autoCapitalize: true,
-      useClearIcon: true,
-      maxLength: LONGEST_INFO,
-      value: this.movement.data.info,
-      disabled: this.isReadOnly,
+    const config = { value: this.movement.data.info, disabled: this.isReadOnly };
+    return createInfoField(config, (info) => {
+      this.movement.data.info = info;
     });
-    const onTyped = (): void => {
-      this.movement.data.info = field.getValue().slice(0, LONGEST_INFO);
-    };
-    field.addListener({ keyup: onTyped, change: onTyped });
-    return field;
   }
 
   // --------------------------------------------------------------------------------------- counter and distance
@@ -276,31 +226,19 @@ export class ViewItemMovementForm extends MovementScreen {
     explainMovement(this.movement, item.getDistanceUnit(), item.getConfig('valueCurrency'));
   }
 
-  /** In the sheet, the rows tell what the choice would mean for each member. */
-  private showSplitPreview(split: Code[], sheet: SelectionSheet): void {
-    const preview = split.length > 0 ? this.movement.copy({ split }) : undefined;
-    preview?.setSplitExplaination();
-    for (const row of sheet.list.store.records) {
-      row.set({ topRight: drawBalanceChange(preview?.getBalanceChange(row.data.userCode) ?? 0) });
-    }
-  }
-
   // ---------------------------------------------------------------------------------------------- save and delete
 
   override onSaveAction(): boolean {
     const { movement, counterChange, insertId } = this;
-    if (!this.isNew && !this.hasUnsavedValues()) {
-      alert({
-        title: text('item.costs.form.costs.noChanges.title'),
-        msg: text('item.costs.form.costs.noChanges.text'),
-      });
-      return false;
-    }
+    if (this.isUnchanged()) return false;
     if (!(movement.data.distance > 0)) {
-      this.tellMissingDistance();
+      const missing = textMarkup('item.costs.form.costsType.value.alert.missing2.text', [
+        App.config.localDecimalSeperator,
+      ]);
+      pointAtFields('decline', [[markup`${this.getDistanceLabel()}`, missing, this.distance]]);
       return false;
     }
-    this.setSaving(this.saveButton, true);
+    this.setSaving(true);
     dispatch({
       controller: 'controllerMovement',
       action: 'save',
@@ -310,57 +248,32 @@ export class ViewItemMovementForm extends MovementScreen {
       callback: ({ success }) => {
         // Who has left the form meanwhile is somewhere else.
         if (this.isDestroyed) return;
-        this.setSaving(this.saveButton, false);
+        this.setSaving(false);
         if (success) this.leave();
       },
     });
     return true;
   }
 
-  private tellMissingDistance(): void {
-    dispatch({
-      controller: 'controllerInstructions',
-      action: 'showMessages',
-      defaults: { highlight: 'box', ui: 'decline' },
-      messages: {
-        title: { text: this.getDistanceLabel() },
-        text: textMarkup('item.costs.form.costsType.value.alert.missing2.text', [App.config.localDecimalSeperator]),
-        showByEl: this.distance,
-      },
-    });
-  }
-
   private onDeleteAction(): void {
     if (checkDemo()) return;
-    const fn = (answer: 'yes' | 'no'): void => {
-      if (answer === 'yes' && !this.isDestroyed) this.deleteMovement();
-    };
-    alert({ ui: 'decline', title: text('delete.entry'), msg: '', returnFunction: { fn } });
+    this.askToDelete({ title: text('delete.entry'), msg: '' }, () => this.deleteMovement());
   }
 
   private deleteMovement(): void {
-    this.setSaving(this.deleteButton, true);
+    this.setSaving(true, this.deleteButton);
     dispatch({
       controller: 'controllerMovement',
       action: 'remove',
       data: this.opened,
       callback: ({ success }) => {
         if (this.isDestroyed) return;
-        this.setSaving(this.deleteButton, false);
+        this.setSaving(false, this.deleteButton);
         // The row that the list was left by isn't there any more.
         if (success) lookup('StoreViewHistory').clearScrollCache();
         this.leave();
       },
     });
-  }
-
-  private setSaving(button: Button, on: boolean): void {
-    button.setLoading(on);
-    this.setWaiting(on);
-  }
-
-  private leave(): void {
-    if (!this.isGone) this.onBackAction('', true, true);
   }
 
   // ------------------------------------------------------------------------------------------------------- help
@@ -371,21 +284,12 @@ export class ViewItemMovementForm extends MovementScreen {
       usesMotor ? 'item.position.motorhours.info' : 'item.movement.form.movement.distance.info',
     );
     const fromCounter = this.counter.hidden ? '' : markup` ${textMarkup('item.config.valueMovementCounter.info2')}`;
-    const help: [title: string, text: Markup, field: Component][] = [
-      ['item.config.valueMovementCounter.label', textMarkup('item.config.valueMovementCounter.info'), this.counter],
-      ['', markup`${howFar}${fromCounter}`, this.distance],
-      ['item.movement.form.moveWith', textMarkup('info.split.general'), this.travellers],
-      ['item.costs.form.info.label', textMarkup('info.info.general'), this.info],
-    ];
-    const messages = help.map(([title, explanation, field]): InstructionMessage => {
-      return {
-        title: { text: title ? text(title) : this.getDistanceLabel() },
-        text: explanation,
-        showByEl: { fn: () => field, highlight: 'box' },
-      };
-    });
-    const defaults = { highlight: 'box', ui: 'confirm' } as const;
-    dispatch({ controller: 'controllerInstructions', action: 'showMessages', defaults, messages });
+    pointAtFields('confirm', [
+      ['item.config.valueMovementCounter.label', 'item.config.valueMovementCounter.info', this.counter],
+      [markup`${this.getDistanceLabel()}`, markup`${howFar}${fromCounter}`, this.distance],
+      ['item.movement.form.moveWith', 'info.split.general', this.travellers],
+      ['item.costs.form.info.label', 'info.info.general', this.info],
+    ]);
   }
 }
 

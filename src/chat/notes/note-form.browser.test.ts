@@ -5,19 +5,21 @@ import { NoteDetailsModel } from '../../model/note.ts';
 import { answer, client, showScreen, type } from '../../toolkit/testing/screen.ts';
 import { ViewItemNoteForm } from './note-form.ts';
 
+const itemObject = { itemCode: 5, name: 'Boat' };
+
 beforeEach(() => {
   Object.assign(App.config, { appStatus: 2, activeItemCode: 5, myUserCode: 7 });
 });
 
 test.each(['', '  ', '0'])('a note needs a title (%j)', (title) => {
-  const form = showScreen(ViewItemNoteForm);
+  const form = showScreen(ViewItemNoteForm, { itemObject });
   type('title', title);
   form.onSaveAction();
   expect([client.messages, client.requests]).toMatchObject([[{ title: 'Title' }], []]);
 });
 
 test('a note that could not be sent stays, and is the same one at the next try', () => {
-  const form = showScreen(ViewItemNoteForm);
+  const form = showScreen(ViewItemNoteForm, { itemObject });
   type('title', 'Keys');
   form.onSaveAction();
   answer({ success: false });
@@ -33,7 +35,7 @@ test('a note that could not be sent stays, and is the same one at the next try',
 
 test('what is typed changes the note only once it is saved', () => {
   const note = new NoteDetailsModel({ noteCode: 3, title: 'Keys', info: 'At the door', sticky: true });
-  const form = showScreen(ViewItemNoteForm, { activeNote: note });
+  const form = showScreen(ViewItemNoteForm, { itemObject, activeNote: note });
   form.onSaveAction();
   expect([client.messages, client.requests]).toMatchObject([[{ title: 'No changes' }], []]);
   type('title', 'Locks');

@@ -25,7 +25,6 @@ declare module '../../base/registry.ts' {
 interface NoteForm {
   readonly insertId: string;
   readonly isDestroyed: boolean;
-  readonly body: HTMLElement;
   setSaving(on: boolean): void;
   leave(): void;
 }
@@ -62,7 +61,6 @@ class NotesController {
     view.setSaving(true);
     lookup('TreeStore').synchronize({
       url: 'itemNotesData',
-      wait: { target: view.body },
       params: {
         action: isNew ? 'insert' : 'update',
         title,
@@ -145,10 +143,11 @@ class NotesController {
   }
 
   onNoteChange(note: NoteDetailsModel): void {
-    if (!lookup('TreeStore').getActiveItem()?.changeable()) return;
+    const itemObject = lookup('TreeStore').getActiveItem();
+    if (!itemObject?.changeable()) return;
     const { noteCode, userCode } = note.data;
     lookup('StoreViewHistory').add({ controller: 'controllerNotes', action: 'showNote', note: noteCode });
-    showForm({ activeNote: note, disabled: !sameCode(userCode, App.config.myUserCode) });
+    showForm({ itemObject, activeNote: note, disabled: !sameCode(userCode, App.config.myUserCode) });
   }
 
   onNoteDelete(note: NoteDetailsModel): void {

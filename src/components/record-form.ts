@@ -1,0 +1,86 @@
+import { Button } from '../base/button.ts';
+import type { Code } from '../base/code.ts';
+import type { Component } from '../base/component.ts';
+import type { MarkupValue } from '../base/markup.ts';
+import { dispatch } from '../base/registry.ts';
+import { alert } from '../core/alert.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import type { Toolbar } from '../toolkit/title-toolbar.ts';
+import { ItemScreen } from './item-screen.ts';
+import { createOwnerHeader } from './record-headers.ts';
+
+/** The base of the forms for an item's records. What belongs to somebody else can only be read. */
+export abstract class RecordForm extends ItemScreen {
+  override scroll = 'vertical' as const;
+  declare viewConfig: ItemScreen['viewConfig'] & { disabled?: boolean };
+  protected saveButton!: Button;
+
+  /** The service doesn't have the record yet. */
+  protected abstract get isNew(): boolean;
+  protected abstract get isReadOnly(): boolean;
+  abstract override hasUnsavedValues(): boolean;
+
+  protected override addTitleBar(title: string): Toolbar {
+    this.saveButton = Button.create({
+      name: 'userFormSaveButton',
+      text: text(this.isNew ? 'create' : 'save'),
+      ui: 'confirm',
+      hidden: this.isReadOnly,
+      handler: () => this.onSaveAction(),
+    });
+    return super.addTitleBar(title, this.saveButton);
+  }
+
+  /** Whose record it is, above the fields. */
+  protected addOwner(userCode: Code): void {
+    if (this.viewConfig.disabled) this.add(createOwnerHeader(userCode));
+  }
+
+  /** Whether there is nothing to save. Then the user is told so. */
+  protected isUnchanged(): boolean {
+    if (this.isNew || this.hasUnsavedValues()) return false;
+    alert({
+      title: text('item.costs.form.costs.noChanges.title'),
+      msg: text('item.costs.form.costs.noChanges.text'),
+    });
+    return true;
+  }
+
+  protected askToDelete(question: { title: string; msg: string }, remove: () => void): void {
+    const fn = (answer: 'yes' | 'no'): void => {
+      if (answer === 'yes' && !this.isDestroyed) remove();
+    };
+    alert({ ui: 'decline', ...question, returnFunction: { fn } });
+  }
+
+  /** Until the answer comes, the form can't be used, and the button that was tapped turns. */
+  setSaving(on: boolean, button: { setLoading(on: boolean): unknown } = this.saveButton): void {
+    button.setLoading(on);
+    this.setWaiting(on);
+  }
+
+  leave(): void {
+    if (!this.isGone) this.onBackAction('', true, true);
+  }
+}
+
+/** Texts are keys, unless they are markup. */
+export type FieldMessage = [title: MarkupValue, message: MarkupValue, field: Component | undefined];
+
+/**
+ * Says something about fields, one after the other: what they are for ("confirm"), or what is missing in them
+ * ("decline"). Those that aren't there now are left out.
+ */
+export function pointAtFields(ui: 'confirm' | 'decline', fields: FieldMessage[]): void {
+  const write = (message: MarkupValue): MarkupValue => (typeof message === 'string' ? textMarkup(message) : message);
+  dispatch({
+    controller: 'controllerInstructions',
+    action: 'showMessages',
+    defaults: { highlight: 'box', ui },
+    messages: fields.map(([title, message, field]) => ({
+      title: { text: write(title) },
+      text: write(message),
+      showByEl: { fn: () => field },
+    })),
+  });
+}
