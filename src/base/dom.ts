@@ -94,6 +94,12 @@ export function cssTranslate(el: HTMLElement, { x, y }: { x: number; y: number }
   el.style.transform = `translate3d(${x}px, ${y}px, 0px)`;
 }
 
+/** What a keyboard leaves free; a page that is made larger with two fingers keeps its size. */
+export function getVisibleHeight(): number {
+  if (!visualViewport || visualViewport.scale > 1) return innerHeight;
+  return Math.round(visualViewport.height);
+}
+
 /** Whether an element takes room on the page. */
 export function isShown(el: Element): boolean {
   return el.getClientRects().length > 0;

@@ -32,6 +32,10 @@ class NamedEvent {
     this.listeners = this.listeners.filter((other) => other.fn !== fn);
   }
 
+  get isHeard(): boolean {
+    return this.listeners.length > 0;
+  }
+
   /** Every listener runs, also after a veto; the answer is false when one of them vetoed. */
   fire(args: unknown[]): boolean {
     let agreed = true;
@@ -89,6 +93,10 @@ export class Observable<E extends object = object> {
 
   removeListener<K extends EventName<this['Events']>>(name: K, fn: Listener<EventArgs<this['Events'], K>>): void {
     this.events.get(name.toLowerCase())?.remove(fn as Listener<never>);
+  }
+
+  hasListener(name: EventName<this['Events']>): boolean {
+    return this.events.get(name.toLowerCase())?.isHeard ?? false;
   }
 
   /** Fires now, or keeps the event while events are queued. Answers false after a veto, and while suspended. */

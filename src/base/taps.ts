@@ -69,6 +69,8 @@ export class Taps {
   /** How far outside the control the touch began: what is drawn small can be touched in a larger area. */
   private readonly margin: number;
   private readonly holdTimer: ReturnType<typeof setTimeout>;
+  /** Somebody has answered the hold, so that the finger's end means nothing more. */
+  private isSpent = false;
 
   constructor(
     private readonly target: Element,
@@ -80,7 +82,10 @@ export class Taps {
     this.margin = distanceOutside(this.control, startX, startY);
     for (const { suffix } of FAMILIES) send(`tapstart${suffix}`);
     this.holdTimer = setTimeout(() => {
-      for (const { suffix } of this.held) send(`taphold${suffix}`);
+      const events = [...this.held].map(({ suffix }) => send(`taphold${suffix}`));
+      if (!events.some((event) => event.defaultPrevented)) return;
+      this.isSpent = true;
+      this.cancel();
     }, HOLD_THRESHOLD);
   }
 
@@ -107,7 +112,7 @@ export class Taps {
     clearTimeout(this.holdTimer);
     const ended = [...this.running].filter(([, place]) => place === 'near');
     this.running.clear();
-    return ended.map(([family]) => this.tap(family, time)).includes(true);
+    return this.isSpent || ended.map(([family]) => this.tap(family, time)).includes(true);
   }
 
   private tap(family: TapFamily, time: number): boolean {

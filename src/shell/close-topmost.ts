@@ -3,6 +3,7 @@ import { openOverlays } from '../base/floating.ts';
 import { messageBox } from '../base/message-box.ts';
 import { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
+import { List } from '../toolkit/list.ts';
 import { FRAME_CLS } from './pop-up.ts';
 
 /** Closes what lies over the screens, as the way back does. Answers whether there was anything. */
@@ -11,9 +12,11 @@ export function closeTopmost(): boolean {
   const floating = findFloating();
   const picker = floating.findLast(isPicker);
   const top = floating.findLast(isClosable);
+  const search = findSearch(top);
   if (messageBox.isShown) messageBox.dismiss();
   else if (picker) picker.hide();
   else if (messages.hasOpenMessage) messages.hideShownMessage();
+  else if (search) search.onCancel();
   else if (top instanceof PanelLifecycle) leave(top);
   else if (top) top.hide();
   else return false;
@@ -25,11 +28,19 @@ export function countLayers(): number {
   const { floatingPanel } = lookup('controllerInstructions');
   const isLayer = (component: Component): boolean =>
     isPicker(component) || isClosable(component) || component === floatingPanel;
-  return findFloating().filter(isLayer).length + Number(messageBox.isShown);
+  const floating = findFloating();
+  const searches = [undefined, ...floating.filter(isClosable)].filter(findSearch);
+  return floating.filter(isLayer).length + searches.length + Number(messageBox.isShown);
 }
 
 function findFloating(): Component[] {
   return openOverlays().flatMap(({ component }) => Component.of(component.el) ?? []);
+}
+
+/** The list that is searched on the full screen, in a floating component or else in the screen that is shown. */
+function findSearch(component = lookup('viewport').getActiveView() as Component | undefined): List | undefined {
+  const list = Component.of(component?.el.querySelector('.fullscreen-scroller') ?? null);
+  return list instanceof List ? list : undefined;
 }
 
 function isPicker({ el }: Component): boolean {

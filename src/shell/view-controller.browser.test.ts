@@ -15,6 +15,7 @@ import { alert } from '../core/alert.ts';
 import { App, page } from '../core/app.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Sheet } from '../toolkit/sheet.ts';
+import { showList } from '../toolkit/testing/list.ts';
 import { ViewController } from './view-controller.ts';
 import { StoreViewHistory } from './view-history.ts';
 import type { ViewRequest } from './view-request.ts';
@@ -206,6 +207,17 @@ describe('a screen', () => {
     await sees('panelItems');
   });
 
+  it('is the one tapped first when two taps come at once, also on the way back', async () => {
+    const list = showList([{ name: 'panelA' }, { name: 'panelB' }]);
+    (getShown() as PanelLifecycle).add(list);
+    list.addListener('itemtap', (_list, index) => show(['panelA', 'panelB'][index] ?? '', forward));
+    for (const row of list.el.querySelectorAll<HTMLElement>('.x-list-item')) row.click();
+    show('panelSheet');
+    await activated('panelA');
+    await sees('panelA');
+    expect([StoreViewHistory.countSteps(), document.getElementById('panelSheet')]).toEqual([1, null]);
+  });
+
   it('may be refused: then nothing changes and no mask stays', async () => {
     show('panelA', forward);
     await activated('panelA');
@@ -307,6 +319,9 @@ it('chooses the container by status and name', () => {
 
 it('the back button closes what lies on top, then goes back', async () => {
   show('panelA', forward);
+  const list = showList([], { hasSearchField: true });
+  getShown()?.add(list);
+  list.showFullScreen(false);
   show('panelSheet');
   await until(() => expect(views.getActiveParams()?.view).toBe('panelSheet'));
   show('panelOtherSheet');
@@ -318,6 +333,7 @@ it('the back button closes what lies on top, then goes back', async () => {
     () => document.querySelector('#instructionsMask > .ux-floating-overlay'),
     () => document.getElementById('panelOtherSheet'),
     () => document.getElementById('panelSheet'),
+    () => document.querySelector('.fullscreen-scroller'),
     () => document.getElementById('panelA'),
   ];
   for (const [index] of layers.entries()) {

@@ -136,6 +136,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
       this.showSheet(request, screen as Sheet);
       return;
     }
+    this.dropPendingSheet();
     for (const { viewObject } of [...this.openSheets]) viewObject?.hide();
     const viewport = lookup('viewport');
     const container = request.targetContainer ?? viewport.getViewport(request.view);
@@ -257,13 +258,17 @@ export class ViewController extends Observable<ViewControllerEvents> {
 
   // ----------------------------------------------------------------------------------------- what floats
 
-  /** Of two sheets asked for at once only the later one comes. */
+  /** Of two sheets asked for at once, or a sheet and a screen, only the later one comes. */
+  private dropPendingSheet(next?: Sheet): void {
+    if (!this.pendingSheet) return;
+    this.pendingSheet.cancel();
+    const { viewObject } = this.pendingSheet.request;
+    if (viewObject && viewObject !== next) this.screens.discard(viewObject);
+    this.pendingSheet = undefined;
+  }
+
   private showSheet(request: ViewRequest, sheet: Sheet): void {
-    if (this.pendingSheet) {
-      this.pendingSheet.cancel();
-      const { viewObject } = this.pendingSheet.request;
-      if (viewObject && viewObject !== sheet) this.screens.discard(viewObject);
-    }
+    this.dropPendingSheet(sheet);
     sheet.addListener('activated', () => this.onPanelActivated(request, sheet), { single: true });
     const timer = setTimeout(() => {
       this.pendingSheet = undefined;

@@ -2,6 +2,7 @@ import './viewport.css';
 import type { Anim } from '../base/animation.ts';
 import { CardPanel, type CardPanelEvents } from '../base/cards.ts';
 import { Component } from '../base/component.ts';
+import { getVisibleHeight } from '../base/dom.ts';
 import { openOverlays } from '../base/floating.ts';
 import { type Clickable, PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
@@ -296,12 +297,6 @@ export class Viewport extends CardPanel {
     this.appContainerDeactivate();
     this.activeCode = 1;
   }
-}
-
-/** What a keyboard leaves free; a page that is made larger with two fingers keeps its size. */
-function getVisibleHeight(): number {
-  if (!visualViewport || visualViewport.scale > 1) return innerHeight;
-  return Math.round(visualViewport.height);
 }
 
 /** Texts that have to be cut are measured here, off the page. */

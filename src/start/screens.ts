@@ -33,6 +33,7 @@ const everyday: ScreenModules = [
   [['panelSearchUserProfile'], () => import('../users/user-profile.ts')],
   [['panelPhoto'], () => import('../components/pictures/photo-viewer.ts')],
   [['panelSheetSelection'], () => import('../shell/row-selection.ts')],
+  [['panelSheetGeneric', 'panelViewGeneric'], () => import('../shell/generic-view.ts')],
   [['panelSheetUserSelection'], () => import('../shell/user-selection.ts')],
   [['panelProfile'], () => import('../account/settings.ts')],
   [['panelProfileAccount'], () => import('../account/account.ts')],

@@ -1,7 +1,8 @@
 import { Button } from '../base/button.ts';
 import type { Container } from '../base/container.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
-import { pageBox } from '../base/dom.ts';
+import { getVisibleHeight, isShown, pageBox } from '../base/dom.ts';
+import { overlayChanges } from '../base/floating.ts';
 import type { AnyRecord } from '../base/record.ts';
 import type { Scroller } from '../base/scroller.ts';
 import type { Store, StoreFilter } from '../base/store.ts';
@@ -109,6 +110,7 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     this.bar.listen(field.input, 'keydown', ({ key }) => {
       if (field.input.readOnly && (key === 'Enter' || key.length === 1)) this.onFieldTap();
     });
+    for (const part of [window, visualViewport]) if (part) this.bar.listen(part, 'resize', () => this.fillPage());
     this.bar.own(() => this.typing.cancel());
   }
 
@@ -185,14 +187,14 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     if (!this.config.searchBarFixed) list.scroller.scrollBy({ y: -bar.el.offsetHeight });
     list.placeSearchBar(bar, true);
     el.classList.add('fullscreen-scroller');
-    el.style.top = `${-distance}px`;
-    el.style.height = `${document.body.clientHeight}px`;
     el.parentElement?.classList.add('x-list-overflow');
+    this.fillPage();
     field.setEnabled(enable);
     // A phone opens its keyboard only while the tap is being handled.
     if (focus) field.focus();
     if (animate) move(el, distance, 0);
     list.updateScrollView();
+    overlayChanges.fireEvent('change');
   }
 
   removeFullScreen(): void {
@@ -214,6 +216,18 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     list.scroller.scrollTo({ y: 0 });
     move(el, distance - pageBox(el).top, 0);
     list.updateScrollView();
+    overlayChanges.fireEvent('change');
+  }
+
+  /** All that a keyboard leaves of the page, also when its window has changed. */
+  private fillPage(): void {
+    const { el } = this.list;
+    if (!this.isShownInFullscreen || !isShown(el)) return;
+    el.style.top = '';
+    // It may still be on its way.
+    const moved = new DOMMatrix(getComputedStyle(el).transform).f;
+    el.style.top = `${moved - pageBox(el).top}px`;
+    el.style.height = `${getVisibleHeight()}px`;
   }
 
   onCancel(): void {

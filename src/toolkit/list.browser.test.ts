@@ -200,6 +200,19 @@ describe('a tap', () => {
     expect(log.at(-1)).toBe('beforeitemtap 2');
   });
 
+  it('is none when somebody has answered that the row was held', async () => {
+    list = showList(createRows(3));
+    const log = listen();
+    const onHold = vi.fn();
+    list.addListener('itemtaphold', onHold);
+    await touch([middle(row(1))]);
+    await vi.waitFor(() => expect(onHold).toHaveBeenCalled(), 5000);
+    await touch([]);
+    expect(log).toEqual([]);
+    await swipe(middle(row(2)));
+    await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 2'));
+  });
+
   it('counts although the list hears of news while the finger is down', async () => {
     list = showList(createRows(30));
     const log = listen();
@@ -336,8 +349,11 @@ describe('search', () => {
     await swipe(middle(field.el));
     await userEvent.keyboard('fra');
     await vi.waitFor(() => expect(list.el.getBoundingClientRect().top).toBe(0));
-    expect(list.el.getBoundingClientRect().height).toBe(document.body.clientHeight);
     expect(onInputFunction).toHaveBeenLastCalledWith('fra');
+    for (const height of [700, 400]) {
+      await page.viewport(390, height);
+      await vi.waitFor(() => expect(list.el.getBoundingClientRect()).toMatchObject({ top: 0, height }));
+    }
     await userEvent.click(page.getByRole('button', { name: 'cancel' }));
     await vi.waitFor(() => expect(onCancel).toHaveBeenCalled());
     await vi.waitFor(() => expect(list.el.getBoundingClientRect().top).toBe(50));

@@ -207,7 +207,10 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
     const record = row && this.getRecord(row);
     if (!record || this.swipeList.swipeEl || this.getListButton(event.target as Element)) return;
     this.release();
-    if (this.onItemTap(row, event)) this.fireEvent('itemtaphold', this, this.store.indexOf(record), row, event);
+    if (!this.hasListener('itemtaphold') || !this.onItemTap(row, event)) return;
+    // Lifting the finger is no tap then.
+    event.preventDefault();
+    this.fireEvent('itemtaphold', this, this.store.indexOf(record), row, event);
   }
 
   protected override selectsByTap(): boolean {

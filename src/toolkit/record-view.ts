@@ -1,6 +1,7 @@
 import { DelayedTask } from '../base/delayed-task.ts';
 import type { GestureEvent } from '../base/gestures.ts';
 import type { AnyRecord } from '../base/record.ts';
+import { registered } from '../base/registry.ts';
 import { type SelectionConfig, type SelectionEvents, SelectionModel } from './selection-model.ts';
 import { StoreView, type StoreViewEvents } from './store-view.ts';
 
@@ -210,7 +211,11 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
     if (!this.fireEvent('beforeselect', this, record, event)) return;
     const isSelectable = !isNotSelectable(row);
     if (isSelectable && !name && this.selectsByTap()) this.getSelectionModel().toggle(record);
+    const viewport = registered('viewport');
+    const screen = viewport?.getActiveView();
     this.later(TAP_DELAY, () => {
+      // Another tap has led away meanwhile: the way back would stop at a screen that nobody has seen.
+      if (viewport?.getActiveView() !== screen) return;
       // The list may have changed since; what was tapped is the record.
       const node = this.getNode(record);
       if (!node || !this.onItemTap(node, event)) return;
