@@ -141,17 +141,21 @@ test('screens that were left take up no room', async () => {
     const read = (name: string): number => metrics.find((metric) => metric.name === name)!.value;
     return read('Nodes') + read('JSEventListeners');
   };
-  const lookAtItem = async (times: number): Promise<void> => {
+  const lookAround = async (times: number): Promise<void> => {
     for (let time = 0; time < times; time++) {
       await page.locator('#panelItems').getByText('Camper van').click();
       await arrive(page, 'panelItem');
       await page.keyboard.press('Escape');
       await arrive(page, 'panelItems');
+      for (const [entry, id] of Object.entries({ Settings: 'panelProfile', Items: 'panelItems' })) {
+        await page.getByText(entry, { exact: true }).last().click();
+        await arrive(page, id);
+      }
     }
   };
-  await lookAtItem(3);
+  await lookAround(3);
   const before = await count();
-  await lookAtItem(8);
+  await lookAround(8);
   // The last one may still be on its way out.
   await expect.poll(async () => (await count()) - before, SOON).toBeLessThan(20);
 });

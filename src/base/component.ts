@@ -1,3 +1,4 @@
+import { endSignal } from './end-signal.ts';
 import './tokens.css';
 import './base.css';
 import './gestures.ts';
@@ -313,7 +314,7 @@ export class Component extends Observable<ComponentEvents> implements FloatingOp
     this.overlay?.close();
     this.onDestroy();
     this.owner?.detach(this);
-    this.abort.abort();
+    endSignal(this.abort);
     super.destroy();
     this.el.remove();
   }

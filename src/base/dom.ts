@@ -1,3 +1,4 @@
+import { endSignal } from './end-signal.ts';
 import { type MarkupValue, setContent } from './markup.ts';
 
 export { cssUrl } from './css-url.ts';
@@ -116,10 +117,10 @@ export function swallowClick(): () => void {
     if ((event as MouseEvent).detail === 0) return;
     event.stopPropagation();
     event.preventDefault();
-    controller.abort();
+    endSignal(controller);
   };
   document.addEventListener('click', swallow, { capture: true, signal: controller.signal });
-  return () => setTimeout(() => controller.abort(), 50);
+  return () => setTimeout(() => endSignal(controller), 50);
 }
 
 export function createDiv(cls: string): HTMLElement {

@@ -1,3 +1,4 @@
+import { endSignal } from './end-signal.ts';
 import './gestures.ts';
 import { cssTranslate, getXY, pageBox } from './dom.ts';
 import type { GestureEvent } from './gestures.ts';
@@ -91,7 +92,7 @@ export class Draggable extends Observable<DraggableEvents> {
   private listen(): void {
     const controller = new AbortController();
     const { signal } = controller;
-    this.own(() => controller.abort());
+    this.own(() => endSignal(controller));
     this.own(() => this.stopAnimation());
     this.el.addEventListener('fingerdown', () => this.onTouchStart(), { signal });
     for (const name of ['dragstart', 'drag'] as const) {

@@ -1,4 +1,5 @@
 import { type Box, mask, pageBox, unmask } from './dom.ts';
+import { endSignal } from './end-signal.ts';
 import { cancelGestures } from './gestures.ts';
 import { Observable } from './observable.ts';
 
@@ -59,7 +60,7 @@ export class Overlay {
     const index = open.indexOf(this);
     if (index < 0) return;
     open.splice(index, 1);
-    this.closing.abort();
+    endSignal(this.closing);
     updateMask(this.parent);
     if (this.focused) returnFocus(this.focused);
     this.focused = null;

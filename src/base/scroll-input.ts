@@ -1,3 +1,4 @@
+import { endSignal } from './end-signal.ts';
 import type { GestureEvent } from './gestures.ts';
 import { scrollsNatively } from './native-scroll.ts';
 import type { Scroller } from './scroller.ts';
@@ -26,7 +27,7 @@ export function listenToInput(scroller: Scroller): void {
 
 function signalOf(scroller: Scroller): AbortSignal {
   const controller = new AbortController();
-  scroller.own(() => controller.abort());
+  scroller.own(() => endSignal(controller));
   return controller.signal;
 }
 

@@ -1,3 +1,4 @@
+import { endSignal } from '../../base/end-signal.ts';
 import './markers.css';
 import type { Code } from '../../base/code.ts';
 import { createDiv, cssUrl } from '../../base/dom.ts';
@@ -84,7 +85,7 @@ export class CustomMarker {
   }
 
   remove(): void {
-    this.end.abort();
+    endSignal(this.end);
     this.marker.remove();
   }
 }

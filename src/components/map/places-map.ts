@@ -1,3 +1,4 @@
+import { endSignal } from '../../base/end-signal.ts';
 import './places-map.css';
 import { Button } from '../../base/button.ts';
 import type { Component } from '../../base/component.ts';
@@ -124,7 +125,7 @@ export class PlacesMap extends MapView {
   // ---------------------------------------------------------------------------------------------- markers and circles
 
   clearMarkers(): void {
-    this.placed.abort();
+    endSignal(this.placed);
     this.placed = new AbortController();
     for (const drawing of [...this.markers, ...this.circles]) drawing.remove();
     this.markers = [];
