@@ -479,4 +479,9 @@ export const schema: readonly string[] = [
     PRIMARY KEY (linkCode, userCode)
   ) WITHOUT ROWID;
   `,
+  `
+  -- Which log-in records a trip, and when its last points came.
+  ALTER TABLE movements ADD COLUMN loginCode INTEGER REFERENCES logins ON DELETE SET NULL;
+  ALTER TABLE movements ADD COLUMN pointTime INTEGER NOT NULL DEFAULT 0;
+  `,
 ];

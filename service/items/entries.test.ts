@@ -1,7 +1,7 @@
 import sharp from 'sharp';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Booking } from '../../src/core/protocol.ts';
-import { startService, TestUser } from '../testing/client.ts';
+import { PASSWORD, startService, TestClient, TestUser } from '../testing/client.ts';
 import { booking, cost, hoursFromNow, itemForm, shareItem, timezone } from '../testing/items.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -178,6 +178,41 @@ test('the track of a trip grows while it lasts and shortly after, as long as its
   vi.useRealTimers();
   await mia.ask('itemUserData', { action: 'delete', itemCode, userCode: anna.userCode });
   expect(await goOn(5)).toBe(3);
+});
+
+test('an item that joins a trip later has no line from before', async () => {
+  const { db, anna, itemCode } = await gather();
+  const point = (id: number) => ({ id, lat: 52, lng: 13 });
+  await anna.ask('itemMovementData', { action: 'startTracking', itemCode, track: JSON.stringify(point(3)) });
+  const trip = { movementCode: 1, distance: 1, tracking: [1, 2, 3, 4].map(point) };
+  await anna.ask('itemMovementData', { action: 'updateTracking', track: JSON.stringify({ [itemCode]: trip }) });
+  expect(db.all('SELECT id FROM trackPoints')).toEqual([{ id: 3 }, { id: 4 }]);
+});
+
+test('a lost trip ends with the next start of its client; another one ends it only when it is silent for a day', async () => {
+  const { mia, anna, itemCode } = await gather();
+  const browser = new TestClient(anna.address);
+  await browser.logIn(anna.email, PASSWORD);
+  const start = (user: TestClient) =>
+    user.send('itemMovementData', { action: 'startTracking', itemCode, track: '{"id":0,"lat":52,"lng":13}' });
+  const isRunning = async (): Promise<boolean> => {
+    await mia.ask('treeData');
+    return Boolean(mia.tree.items.get(itemCode)?.trip);
+  };
+  const isLeftBy = async (client: TestClient, movementCode: number): Promise<boolean> => {
+    const lost = { action: 'finishTracking', itemCode, movementCode, save: false };
+    expect(await client.send('itemMovementData', lost)).toMatchObject({ success: true });
+    return isRunning();
+  };
+  await start(anna);
+  expect([await isLeftBy(browser, 1), await isLeftBy(anna, 1)]).toEqual([true, false]);
+  await start(anna);
+  wait(1.1);
+  expect(await isLeftBy(browser, 2)).toBe(false);
+  await start(browser);
+  expect(await isRunning()).toBe(true);
+  await browser.send('account', { action: 'logout' });
+  expect(await isRunning()).toBe(false);
 });
 
 test.each([

@@ -157,6 +157,9 @@ export interface MovementRow {
   userCode: number;
   movementType: 0 | 99;
   tracking: 0 | 1;
+  /** While it is being recorded: where, and when the last points came. */
+  loginCode: number | null;
+  pointTime: number;
   split: string;
   splitReceiver: string;
   distance: number;

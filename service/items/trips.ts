@@ -1,6 +1,7 @@
 import { Refused } from '../calls.ts';
 import { ADDED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
+import type { Login } from '../sessions.ts';
 import { getMember, isFull, type Membership, noteChange } from './item.ts';
 import type { MovementRow } from './lists.ts';
 import { newMovement, raiseCounter, reportMovement } from './movements.ts';
@@ -22,8 +23,8 @@ export function listTrack(db: Database, movementCode: number): Omit<TrackPoint, 
   return db.all<TrackPoint>(sql, movementCode);
 }
 
-/** Begins to record a trip, and answers its code. There is one at a time. */
-export function startTrip(db: Database, membership: Membership, start: TrackPoint): number {
+/** Begins to record a trip in this log-in, and answers its code. There is one at a time. */
+export function startTrip(db: Database, membership: Membership, loginCode: number, start: TrackPoint): number {
   const { item, settings, member, isAnonymized } = membership;
   if (!settings.hasMovement) throw new Refused();
   return db.change((rev) => {
@@ -33,8 +34,9 @@ export function startTrip(db: Database, membership: Membership, start: TrackPoin
     }
     // His client has lost the one before.
     if (running) db.run('DELETE FROM movements WHERE movementCode = ?', running.movementCode);
-    const trip = { ...newMovement(item, member.userCode), tracking: 1, distance: 0, info: '' };
-    const movementCode = db.insert('movements', { ...trip, split: JSON.stringify([member.userCode]) });
+    const trip = { ...newMovement(item, member.userCode), tracking: 1, distance: 0, info: '', loginCode };
+    const split = JSON.stringify([member.userCode]);
+    const movementCode = db.insert('movements', { ...trip, split, pointTime: seconds() });
     addPoints(db, movementCode, [start]);
     noteChange(db, item.itemCode, rev, 'tracking');
     return movementCode;
@@ -44,10 +46,13 @@ export function startTrip(db: Database, membership: Membership, start: TrackPoin
 /** For how long the last points of a trip may come when it has ended. */
 const LATE = 60 * 60;
 
-/** What has been recorded of a trip since the last time. Whoever has left the item leaves his trips as they are. */
+/**
+ * What has been recorded of a trip since the last time. Items that travel together send all points, also those from
+ * before this one came along. Whoever has left the item leaves his trips as they are.
+ */
 export function continueTrip(
   db: Database,
-  userCode: number,
+  { userCode, loginCode }: Pick<Login, 'userCode' | 'loginCode'>,
   trip: { itemCode: number; movementCode: number; distance: number },
   points: readonly TrackPoint[],
 ): void {
@@ -56,10 +61,16 @@ export function continueTrip(
   const member = getMember(db, trip.itemCode, userCode);
   if (!stored || !member || !isFull(member)) return;
   if (!stored.tracking && stored.createTime < seconds() - LATE) return;
+  const start = db.get<{ id: number }>(
+    'SELECT min(id) AS id FROM trackPoints WHERE movementCode = ?',
+    trip.movementCode,
+  );
+  const own = points.filter(({ id }) => id >= (start?.id ?? 0));
   db.change((rev) => {
-    addPoints(db, trip.movementCode, points);
+    addPoints(db, trip.movementCode, own);
     if (stored.tracking) {
-      db.run('UPDATE movements SET distance = ? WHERE movementCode = ?', trip.distance, trip.movementCode);
+      const change = 'UPDATE movements SET distance = ?, loginCode = ?, pointTime = ? WHERE movementCode = ?';
+      db.run(change, trip.distance, loginCode, seconds(), trip.movementCode);
     }
     noteChange(db, trip.itemCode, rev, stored.tracking ? 'track' : 'movement');
   });
@@ -91,6 +102,26 @@ export function finishTrip(
       return movementCode;
     });
   });
+}
+
+const DAY = 24 * LATE;
+
+/**
+ * A client starts and knows nothing of a trip of its user. It is lost if this log-in has recorded it; another one may be
+ * at it still, unless it has been silent for a day.
+ */
+export function discardLostTrip(db: Database, login: Login, itemCode: number, movementCode: number): void {
+  const trip = getTrip(db, itemCode);
+  if (trip?.movementCode !== movementCode || trip.userCode !== login.userCode) return;
+  if (trip.loginCode === login.loginCode || trip.pointTime < seconds() - DAY) {
+    discardTrip(db, itemCode, login.userCode);
+  }
+}
+
+/** Nobody records the trips of a log-in that has ended. */
+export function discardTripsOf(db: Database, { userCode, loginCode }: Login): void {
+  const sql = 'SELECT itemCode FROM movements WHERE loginCode = ? AND tracking = 1';
+  for (const { itemCode } of db.all<{ itemCode: number }>(sql, loginCode)) discardTrip(db, itemCode, userCode);
 }
 
 export function discardTrip(db: Database, itemCode: number, userCode: number): void {

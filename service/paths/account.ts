@@ -16,6 +16,7 @@ import {
 import { InTurn } from '../in-turn.ts';
 import { showPerson } from '../items/members.ts';
 import { leaveItems } from '../items/ownership.ts';
+import { discardTripsOf } from '../items/trips.ts';
 import { openPath } from '../path.ts';
 import { LONGEST_PASSWORD } from '../secrets.ts';
 import { addLogin, endLogin, findLogin } from '../sessions.ts';
@@ -157,6 +158,7 @@ function logout(call: Call): Answer {
     pictures.remove('user', identity.user.picture);
   }
   if (identity) {
+    discardTripsOf(db, identity.login);
     endLogin(db, identity.login);
     if (!session || session.login.loginCode === identity.login.loginCode) endOwnSession(call);
   }

@@ -4,6 +4,7 @@ import { appConfiguration } from '../app-config.ts';
 import { type Call, Refused } from '../calls.ts';
 import { seconds } from '../database.ts';
 import { bySession, endOwnSession, identify, startSession } from '../identity.ts';
+import { discardTripsOf } from '../items/trips.ts';
 import { openPath, superUserOnly } from '../path.ts';
 import { userConfig } from '../people.ts';
 import { hashToken } from '../secrets.ts';
@@ -21,7 +22,10 @@ export default openPath('bin/appConfig', async (call): Promise<AppConfigAnswer> 
   if (status === 0 || status === 1) {
     // A log-out without a connection has left it, and with it the log-in.
     const left = bySession(call);
-    if (left && String(left.user.userCode) === params.value('loggedOut')) endLogin(call.service.db, left.login);
+    if (left && String(left.user.userCode) === params.value('loggedOut')) {
+      discardTripsOf(call.service.db, left.login);
+      endLogin(call.service.db, left.login);
+    }
     endOwnSession(call);
     return configure(call);
   }

@@ -4,7 +4,7 @@ import { Refused, type UserCall } from '../calls.ts';
 import { readFlag, readNumber, readPosition } from '../items/input.ts';
 import { changeableItem, getMember, memberItem } from '../items/item.ts';
 import { addMovement, changeMovement, getMovement, type MovementForm, removeMovement } from '../items/movements.ts';
-import { continueTrip, finishTrip, listTrack, startTrip, type TrackPoint } from '../items/trips.ts';
+import { continueTrip, discardLostTrip, finishTrip, listTrack, startTrip, type TrackPoint } from '../items/trips.ts';
 import { userPath } from '../path.ts';
 
 /** How far items have been moved: entered by hand, or recorded on the way. */
@@ -63,30 +63,39 @@ function getTrack({ params, user, service: { db } }: UserCall): MovementAnswer {
   return { success: true, userCode, track: listTrack(db, movementCode) };
 }
 
-function startTracking({ params, user, service: { db } }: UserCall): MovementAnswer {
+function startTracking({ params, user, login, service: { db } }: UserCall): MovementAnswer {
   const membership = changeableItem(db, params.number('itemCode'), user);
-  return { success: true, movementCode: startTrip(db, membership, readPoint(params.json('track'))) };
+  const start = readPoint(params.json('track'));
+  return { success: true, movementCode: startTrip(db, membership, login.loginCode, start) };
 }
 
 /** New points of all trips that the client records. Trips that have been dropped meanwhile are no fault. */
-function updateTracking({ params, user, service: { db } }: UserCall): MovementAnswer {
+function updateTracking({ params, login, service: { db } }: UserCall): MovementAnswer {
   const trips = Object.entries((params.json('track') ?? {}) as Record<string, Record<string, unknown> | null>);
   db.change(() => {
     for (const [itemCode, trip] of trips) {
       const { movementCode, distance, tracking } = trip ?? {};
       const points = Array.isArray(tracking) ? tracking.map(readPoint) : [];
       const state = { movementCode: readNumber(movementCode), distance: readNumber(distance) };
-      continueTrip(db, user.userCode, { itemCode: Number(itemCode), ...state }, points);
+      continueTrip(db, login, { itemCode: Number(itemCode), ...state }, points);
     }
   });
   return { success: true };
 }
 
-/** Also in an item that was locked meanwhile: nobody loses the trip that he is on. */
-function finishTracking({ params, user, service: { db } }: UserCall): MovementAnswer {
+/**
+ * Also in an item that was locked meanwhile: nobody loses the trip that he is on. A client that has lost a trip doesn't
+ * know its distance.
+ */
+function finishTracking({ params, user, login, service: { db } }: UserCall): MovementAnswer {
   const membership = memberItem(db, params.number('itemCode'), user);
-  const [movementCode, distance] = [params.value('movementCode'), params.value('distance')].map(readNumber);
-  finishTrip(db, membership, movementCode!, distance!, readFlag(params.value('save')) === 1);
+  const movementCode = readNumber(params.value('movementCode'));
+  const isKept = readFlag(params.value('save')) === 1;
+  if (params.has('distance') || isKept) {
+    finishTrip(db, membership, movementCode, readNumber(params.value('distance')), isKept);
+  } else {
+    discardLostTrip(db, login, membership.item.itemCode, movementCode);
+  }
   return { success: true };
 }
 

@@ -10,7 +10,8 @@ import { registerPaths } from '../register-paths.ts';
 import type { Settings } from '../settings.ts';
 import { TestTree } from './tree.ts';
 
-const PASSWORD = 'Regenschirm-481';
+/** Of every `TestUser`. */
+export const PASSWORD = 'Regenschirm-481';
 
 /** An answer as tests look at it: with the fields of every path. */
 export type AnyAnswer = Answer & AccountAnswer & AppConfigAnswer & Record<string, unknown>;

@@ -3,7 +3,9 @@ import { holdClock } from '../base/clock.ts';
 import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
+import type { InstructionMessage } from '../core/instruction-message.ts';
 import { ModelShares } from '../model/booking.ts';
+import type { ClientAnswer } from '../net/request.ts';
 import './booking-controller.ts';
 import type { SaveBookingOptions } from './booking-controller.ts';
 import { getInstantHours } from './instant-booking.ts';
@@ -16,15 +18,17 @@ interface Sent {
 }
 
 let sent: Sent[];
+let reply: Partial<ClientAnswer>;
 
 beforeEach(() => {
   holdClock(new Date('2024-06-15T14:37:52'));
   Object.assign(App.config, { appStatus: 2, myUserCode: 7 });
   sent = [];
+  reply = {};
   registerFake('TreeStore', {
     synchronize: ({ params, callbackFunction }) => {
       sent.push(params as unknown as Sent);
-      callbackFunction?.({ success: true }, undefined, {});
+      callbackFunction?.({ success: true, ...reply }, undefined, {});
     },
   });
 });
@@ -86,4 +90,22 @@ test.each([
   const next =
     hours === undefined ? undefined : { fromDate: new Date(Date.parse('2024-06-15T14:37:52') + hours * 3.6e6) };
   expect(getInstantHours(next)).toEqual(expected);
+});
+
+test.each([
+  ['booked', {}, 0],
+  ['refused without a word', { success: false }, 1],
+  ['refused with a reason', { success: false, serverMessages: [{ title: { text: 'No' }, text: 'Taken' }] }, 0],
+])('whoever books during a trip is told when that fails: %s', (_, answer, messages) => {
+  const told: InstructionMessage[] = [];
+  registerFake('controllerInstructions', { showMessages: ({ messages: shown }) => told.push(...[shown].flat()) });
+  registerFake('TreeStore', {
+    ...lookup('TreeStore'),
+    getItem: () => ({ mayBook: () => true, getFirstShare: () => {} }),
+  });
+  reply = answer;
+  lookup('controllerCalendarForm').createInstantBooking({ itemCode: 5 });
+  [told.pop()?.buttonConfig].flat()[0]?.callback?.(undefined as never);
+  expect(sent).toHaveLength(1);
+  expect(told).toHaveLength(messages);
 });

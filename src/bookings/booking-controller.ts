@@ -5,6 +5,7 @@ import { openOverlays } from '../base/floating.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { BaseSheet } from '../base/sheet.ts';
 import { openView, type ViewConfigOf } from '../base/views.ts';
+import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getTimezoneInfo, startOfDay } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -170,7 +171,7 @@ class BookingController {
     const book = (length: number): void => {
       const toDate = new Date(from.getTime() + length * HOUR);
       const data = new ModelShares({ userCode: App.config.myUserCode, fromDate: from, toDate, status: 0 });
-      this.save({ itemCode, data, serverParams: { noAd } });
+      this.save({ itemCode, data, serverParams: { noAd }, callback: tellRefusal });
       callback?.(true, length);
     };
     const chooseOther = (): void => {
@@ -203,6 +204,11 @@ class BookingController {
 
 function showForm(viewConfig: ViewConfigOf<'formShare'>, history?: HistoryEntry): void {
   openView('formShare', viewConfig, { history: history ?? false });
+}
+
+/** By then everybody believes that the item is booked. */
+function tellRefusal({ success, serverMessages }: ClientAnswer): void {
+  if (!success && !serverMessages?.length) tellNotSaved(text('item.shares.save.failed.msg'));
 }
 
 function getNextHour(): Date {
