@@ -8,6 +8,8 @@ import { List } from '../toolkit/list.ts';
 export class BoardList extends List<UserChatModel> {
   override drawAllUpTo = Number.POSITIVE_INFINITY;
   private readonly maps = new Set<Component>();
+  /** Where the list stood while it had this height. */
+  private place = { top: 0, height: 0 };
 
   protected override initComponent(): void {
     super.initComponent();
@@ -15,6 +17,31 @@ export class BoardList extends List<UserChatModel> {
       const button = target as HTMLElement;
       if (button.matches('.ux-list-button:focus-visible')) this.revealRow(button);
     });
+    const { container } = this.scroller;
+    this.scroller.addListener('scroll', () => {
+      if (container.clientHeight === this.place.height) this.place.top = this.scroller.getOffset().y;
+    });
+    const observer = new ResizeObserver(() => this.keepInView());
+    observer.observe(container);
+    this.own(() => observer.disconnect());
+  }
+
+  /** When the keyboard opens or the message grows, the same messages stay above it. */
+  private keepInView(): void {
+    const { scroller } = this;
+    const { clientHeight: height } = scroller.container;
+    const { top, height: before } = this.place;
+    if (height === 0 || height === before) return;
+    if (before > 0) scroller.scrollTo({ y: top + before - height });
+    this.place = { top: scroller.getOffset().y, height };
+  }
+
+  scrollToEnd(animated: boolean): void {
+    const { scroller } = this;
+    scroller.updateBoundary();
+    // The field may just have become lower: the end is wanted, not what was in view before.
+    this.place.height = scroller.container.clientHeight;
+    scroller.scrollTo({ y: scroller.getAxis('vertical').range }, animated);
   }
 
   protected override onRowsDrawn(rows: readonly HTMLElement[]): void {

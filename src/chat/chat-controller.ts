@@ -3,27 +3,17 @@ import { lookup, register } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import { uploadPicture } from '../components/pictures/file-upload.ts';
 import { getActiveItemCode } from '../core/active-item.ts';
-import type { MessageAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl, getUrl } from '../core/urls.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { Messages } from '../model/messages.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
-
-import type { Conversation } from './conversation.ts';
+import type { Board } from './conversation.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
     controllerChat: ChatController;
   }
-}
-
-/** The screen of a conversation, as far as sending needs it. */
-interface Board {
-  readonly isDestroyed: boolean;
-  readonly messagesObject: Conversation;
-  afterSubmitMessage(answer: Partial<MessageAnswer>, temporaryKey: string): void;
-  afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void;
 }
 
 /** So many messages are drawn before the screen comes in. */

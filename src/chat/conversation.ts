@@ -1,4 +1,6 @@
 import type { Code } from '../base/code.ts';
+import type { MessageAnswer } from '../core/protocol.ts';
+import type { ImageClass } from '../model/image.ts';
 import type { ChatCode, MessageData } from '../model/message.ts';
 import type { Messages } from '../model/messages.ts';
 
@@ -29,4 +31,21 @@ export interface Conversation
   getOldestMessage(): { chatCode: ChatCode } | ChatCode | undefined;
   /** Only of a note: comments of others that are newer. */
   getNewMessages?(chatCode: ChatCode): readonly MessageData[];
+}
+
+/** The screen of a conversation, as far as sending needs it. */
+export interface Board {
+  readonly isDestroyed: boolean;
+  readonly messagesObject: Conversation;
+  afterSubmitMessage(answer: Partial<MessageAnswer>, temporaryKey: string): void;
+  afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void;
+}
+
+type Send<T> = (board: Board, content: T, temporaryKey: string) => void;
+
+/** How to send what is written in a conversation. */
+export interface SendingConfig {
+  onSendMessage: Send<string>;
+  onSendPicture: Send<ImageClass>;
+  onBeforeSendMessage?: (board: Board, content: string | ImageClass, key: string, message: MessageData) => void;
 }

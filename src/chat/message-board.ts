@@ -1,24 +1,19 @@
 import './message-board.css';
 import { Button } from '../base/button.ts';
-import { now } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Container } from '../base/container.ts';
 import type { Markup } from '../base/markup.ts';
 import type { ActiveElement } from '../base/panel-lifecycle.ts';
-import { dispatch, lookup } from '../base/registry.ts';
-import { Store } from '../base/store.ts';
+import { lookup } from '../base/registry.ts';
 import { hasView, openView, registerView } from '../base/views.ts';
 import { ItemIcon } from '../components/item-icon.ts';
 import { showPhoto } from '../components/pictures/show-photo.ts';
 import { App } from '../core/app.ts';
-import { getSimpleTime } from '../core/dates.ts';
 import { removeFocus } from '../core/focus.ts';
 import type { MessageAnswer } from '../core/protocol.ts';
-import { getServerTime } from '../core/server-time.ts';
 import { playSound } from '../core/sound.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
-import type { ImageClass } from '../model/image.ts';
 import type { Item } from '../model/item.ts';
 import { UserChatModel } from '../model/list-records.ts';
 import type { ChatCode, MessageData } from '../model/message.ts';
@@ -27,14 +22,16 @@ import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { showBoardHints } from './board-hints.ts';
 import { BoardList } from './board-list.ts';
-import { drawBoardRow, getDeviceTime } from './board-row.ts';
-import { codesOf, getKind, isPicture, isWritten, toRows, UNREAD } from './board-rows.ts';
+import { drawBoardRow } from './board-row.ts';
+import { getKind, isWritten, toRows, UNREAD } from './board-rows.ts';
+import { BoardStore } from './board-store.ts';
 import { canOpenCard, openCard } from './card-targets.ts';
-import { readChatPicture, writeChatPicture } from './chat-picture.ts';
+import { readChatPicture } from './chat-picture.ts';
 import { Composer } from './composer.ts';
-import type { Conversation } from './conversation.ts';
+import type { Conversation, SendingConfig } from './conversation.ts';
 import { CopyPanel } from './copy-panel.ts';
 import { writeDistance } from './event-card.ts';
+import { Sending } from './sending.ts';
 import { UnreadPull } from './unread-pull.ts';
 
 declare module '../base/views.ts' {
@@ -43,35 +40,19 @@ declare module '../base/views.ts' {
   }
 }
 
-type Send<T> = (board: ViewMessages, content: T, temporaryKey: string) => void;
-
-export interface BoardConfig {
+export interface BoardConfig extends SendingConfig {
   content: Conversation;
   /** Asks for new messages while the screen is open. */
   pullService?: boolean;
   toolbar?: { title?: string; bottomTitle?: string; infoPic?: { image?: string; mask?: string } };
   /** The user may write. */
   chatable?: boolean;
-  onSendMessage: Send<string>;
-  onSendPicture: Send<ImageClass>;
-  onBeforeSendMessage?: (board: ViewMessages, content: string | ImageClass, key: string, message: MessageData) => void;
 }
 
 /** Closer to its end than this, a conversation follows what is written. */
 const NEAR_END = 250;
 /** Room above the first unread message. */
 const ROOM_ABOVE = 100;
-
-/** Pictures that the service doesn't have yet, by the temporary keys of their messages. */
-const unsentPictures = new Map<string, ImageClass>();
-
-class BoardStore extends Store<UserChatModel> {
-  override model = UserChatModel;
-
-  override getGroupString({ data }: UserChatModel): string {
-    return getSimpleTime(getDeviceTime(data), { time: false, week: true, writtenMonth: true });
-  }
-}
 
 /** A conversation: what people write to each other, and what happens in their item. */
 export class ViewMessages extends Panel {
@@ -88,8 +69,7 @@ export class ViewMessages extends Panel {
   private unReadPullService?: UnreadPull;
   private firstTimeScrollToBottom = false;
   private isLoadingOlder = false;
-  /** Where the list stood while it had this height. */
-  private place = { top: 0, height: 0 };
+  private readonly sending = new Sending(this, this.store, (written) => this.composer.setText(written));
 
   /** A log-in that was renewed has made the conversations anew. */
   get messagesObject(): Conversation {
@@ -120,8 +100,8 @@ export class ViewMessages extends Panel {
       draft: (value) => {
         this.messagesObject.tempMessage = value;
       },
-      sendtext: (value) => this.prepareMessage(value),
-      sendpicture: (picture) => this.onSubmitPicture(picture),
+      sendtext: (value) => this.sending.prepareMessage(value),
+      sendpicture: (picture) => this.sending.onSubmitPicture(picture),
     });
     this.composer.setVisible(Boolean(this.viewConfig.chatable), false);
     this.addDocked(this.toolbar, this.composer);
@@ -190,9 +170,6 @@ export class ViewMessages extends Panel {
       if (this.composer.messageFieldForSheet.isFocused && pageY > innerHeight) removeFocus();
     });
     list.scroller.addListener('scroll', () => this.onScroll());
-    const observer = new ResizeObserver(() => this.keepInView());
-    observer.observe(list.scroller.container);
-    this.own(() => observer.disconnect());
   }
 
   private listenToTree(): void {
@@ -246,17 +223,9 @@ export class ViewMessages extends Panel {
     this.toggleLoadOlderMessages.setVisible(Boolean(this.messagesObject.hasMore), false);
   }
 
-  private findRow(chatCode: ChatCode): UserChatModel | undefined {
-    return this.store.records.find(({ data }) => data.chatCode === String(chatCode));
-  }
-
-  private hasRow(chatCode: ChatCode): boolean {
-    return this.store.records.some((record) => codesOf(record).includes(String(chatCode)));
-  }
-
   /** Newer ones, oldest first. */
   addNewMessages(messages: readonly MessageData[]): void {
-    const added = messages.filter(({ chatCode }) => !this.hasRow(chatCode));
+    const added = messages.filter(({ chatCode }) => !this.store.findRow(chatCode));
     const [first] = added;
     if (!first) return;
     const { range, position } = this.list.scroller.getAxis('vertical');
@@ -279,7 +248,7 @@ export class ViewMessages extends Panel {
   }
 
   private onMessagesRead(chatCodes: readonly ChatCode[]): void {
-    for (const chatCode of chatCodes) this.findRow(chatCode)?.set('messageRead', 1);
+    for (const chatCode of chatCodes) this.store.findRow(chatCode)?.set('messageRead', 1);
   }
 
   /** The new picture or name of a member shows at once. */
@@ -293,11 +262,7 @@ export class ViewMessages extends Panel {
   // ---------------------------------------------------------------------------------------------------- scrolling
 
   setScrollerToBottom(animated = false): void {
-    const { scroller } = this.list;
-    scroller.updateBoundary();
-    // The field may just have become lower: the end is wanted, not what was in view before.
-    this.place.height = scroller.container.clientHeight;
-    scroller.scrollTo({ y: scroller.getAxis('vertical').range }, animated);
+    this.list.scrollToEnd(animated);
   }
 
   /** At first one sees what is new, or the end. */
@@ -317,7 +282,7 @@ export class ViewMessages extends Panel {
   override hightlightListNode({ byId, activeId, scrollPosition = 0 }: ActiveElement): void {
     const { scroller } = this.list;
     if (scroller.container.clientHeight === 0) throw new Error('The conversation is not laid out yet');
-    const row = byId === 'chatCode' && this.store.records.find((record) => codesOf(record).includes(String(activeId)));
+    const row = byId === 'chatCode' && activeId ? this.store.findRow(activeId) : undefined;
     if (row) {
       const node = this.list.getNode(row);
       if (node) this.list.highlightNode(this.store.indexOf(row), scroller.getNodeInfo(node).offsetStart - ROOM_ABOVE);
@@ -329,19 +294,7 @@ export class ViewMessages extends Panel {
 
   private onScroll(): void {
     const { scroller } = this.list;
-    const height = scroller.container.clientHeight;
-    if (height === this.place.height) this.place.top = scroller.getOffset().y;
     if (this.firstTimeScrollToBottom && scroller.getOffset().y <= 0) this.checkLoadMessages();
-  }
-
-  /** When the keyboard opens or the message grows, the same messages stay above it. */
-  private keepInView(): void {
-    const { scroller } = this.list;
-    const { clientHeight: height } = scroller.container;
-    const { top, height: before } = this.place;
-    if (height === 0 || height === before) return;
-    if (before > 0) scroller.scrollTo({ y: top + before - height });
-    this.place = { top: scroller.getOffset().y, height };
   }
 
   // ------------------------------------------------------------------------------------------------ older messages
@@ -402,107 +355,13 @@ export class ViewMessages extends Panel {
 
   // ------------------------------------------------------------------------------------------------------ sending
 
-  private prepareMessage(written: string): void {
-    const message = this.addOwnMessage({ text: written });
-    this.viewConfig.onBeforeSendMessage?.(this, written, String(message.chatCode), message);
-    this.submitMessage(written, String(message.chatCode));
-  }
-
-  private onSubmitPicture(picture: ImageClass): void {
-    const object = writeChatPicture(picture.getSource(false), picture.isTemporary);
-    const message = this.addOwnMessage({ text: '', object });
-    unsentPictures.set(String(message.chatCode), picture);
-    this.viewConfig.onBeforeSendMessage?.(this, picture, String(message.chatCode), message);
-    this.submitPicture(picture, String(message.chatCode));
-  }
-
-  /** It stands in the conversation before the service knows of it. */
-  private addOwnMessage(content: Pick<MessageData, 'text' | 'object'>): MessageData {
-    const createTime = getServerTime();
-    const key = createTemporaryKey();
-    const message = {
-      ...content,
-      chatCode: key,
-      temporary: key,
-      createTime,
-      displayTime: createTime,
-      fromUserCode: App.config.myUserCode,
-      fromUserName: text('me'),
-    };
-    this.messagesObject.addMessages([message], true);
-    this.addNewMessages([message]);
-    return message;
-  }
-
-  submitMessage(written: string, temporaryKey: string): void {
-    this.viewConfig.onSendMessage(this, written, temporaryKey);
-  }
-
-  submitPicture(picture: ImageClass, temporaryKey: string): void {
-    this.viewConfig.onSendPicture(this, picture, temporaryKey);
-  }
-
-  afterSubmitMessage({ success, chatCode }: Partial<MessageAnswer>, temporaryKey: string): void {
-    if (this.isDestroyed) return;
-    const row = this.findRow(temporaryKey);
-    if (success && chatCode !== undefined) {
-      // Another answer may have brought it already.
-      if (row && this.hasRow(chatCode)) this.store.remove(row);
-      else row?.set({ chatCode, temporary: undefined });
-      playSound('_beep.wav');
-      return;
-    }
-    row?.set('temporary', 'error');
-    this.showSubmissionError(temporaryKey);
+  afterSubmitMessage(answer: Partial<MessageAnswer>, temporaryKey: string): void {
+    if (!this.isDestroyed) this.sending.afterSubmitMessage(answer, temporaryKey);
   }
 
   afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void {
-    const { success, chatCode, fileName, scale } = answer;
-    if (success && chatCode !== undefined) {
-      unsentPictures.delete(temporaryKey);
-      const message = this.messagesObject.getMessage?.(chatCode);
-      if (message && fileName) message.object = writeChatPicture(fileName, false, scale);
-    }
+    this.sending.afterSubmitPicture(answer, temporaryKey);
     this.afterSubmitMessage(answer, temporaryKey);
-  }
-
-  private showSubmissionError(temporaryKey: string): void {
-    const row = this.findRow(temporaryKey);
-    const takeBack = (): void => this.composer.setText(row?.data.text ?? '');
-    dispatch({
-      controller: 'controllerInstructions',
-      action: 'showMessages',
-      defaults: { highlight: 'box', ui: 'decline' },
-      messages: {
-        title: { text: text('general.server.error.title') },
-        text: text('chat.message.send.failed.title'),
-        hideOnMaskTap: false,
-        buttonConfig: [
-          { text: text('chat.message.send.failed.sendAgain'), callback: () => this.sendAgain(temporaryKey) },
-          { text: text('cancel'), callback: () => row && !isPicture(row.data.object) && takeBack() },
-        ],
-      },
-    });
-  }
-
-  private offerToSendAgain(temporaryKey: string): void {
-    const config = {
-      title: text('chat.message.send.failed.title'),
-      cancel: true,
-      elements: [{ text: text('chat.message.send.failed.sendAgain'), handler: () => this.sendAgain(temporaryKey) }],
-    };
-    dispatch({ controller: 'controllerViews', action: 'showOptionSheet', config });
-  }
-
-  private sendAgain(temporaryKey: string): void {
-    const row = this.findRow(temporaryKey);
-    if (!row || this.isDestroyed) return;
-    row.set('temporary', temporaryKey);
-    const message = this.messagesObject.getMessage?.(temporaryKey);
-    if (message) message.temporary = temporaryKey;
-    const picture = unsentPictures.get(temporaryKey);
-    if (picture) this.submitPicture(picture, temporaryKey);
-    else this.submitMessage(row.data.text, temporaryKey);
   }
 
   // --------------------------------------------------------------------------------------------------------- taps
@@ -511,7 +370,7 @@ export class ViewMessages extends Panel {
     const record = this.store.getAt(index);
     if (!record || !name) return;
     const { object, fromUserCode, chatCode } = record.data;
-    if (name === 'failed') this.offerToSendAgain(chatCode);
+    if (name === 'failed') this.sending.offerToSendAgain(chatCode);
     else if (name === 'user') this.showProfile(fromUserCode);
     else if (name === 'picture') showPhoto(readChatPicture(object as string).image);
     else this.onChatObjectCall(object);
@@ -558,14 +417,6 @@ export class ViewMessages extends Panel {
   setChatable(on: boolean): void {
     this.composer.setVisible(on, false);
   }
-}
-
-let lastKey = 0;
-
-/** Of the present moment; two messages never have the same. */
-function createTemporaryKey(): string {
-  lastKey = Math.max(lastKey + 1, now());
-  return `temp_${lastKey}`;
 }
 
 registerView('viewMessages', ViewMessages);

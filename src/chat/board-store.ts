@@ -1,0 +1,20 @@
+import { Store } from '../base/store.ts';
+import { getSimpleTime } from '../core/dates.ts';
+import { UserChatModel } from '../model/list-records.ts';
+import type { ChatCode } from '../model/message.ts';
+import { getDeviceTime } from './board-row.ts';
+import { codesOf } from './board-rows.ts';
+
+/** The rows of a conversation, day by day. */
+export class BoardStore extends Store<UserChatModel> {
+  override model = UserChatModel;
+
+  override getGroupString({ data }: UserChatModel): string {
+    return getSimpleTime(getDeviceTime(data), { time: false, week: true, writtenMonth: true });
+  }
+
+  /** The row that shows a message, alone or with others. */
+  findRow(chatCode: ChatCode): UserChatModel | undefined {
+    return this.records.find((record) => codesOf(record).includes(String(chatCode)));
+  }
+}
