@@ -11,7 +11,7 @@ import { createArchiveHeader } from '../components/record-headers.ts';
 import { createUsageRows, drawUsageRow, UsageModel } from '../components/usage-rows.ts';
 import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { text, textMarkup } from '../core/texts.ts';
+import { countText, text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { BookedHours } from '../model/booked-hours.ts';
@@ -214,7 +214,7 @@ function writeHours(hours: number): string {
 }
 
 function countBookings({ bookings: { length } }: Period): string {
-  return text(length === 1 ? 'booking.count.single' : 'booking.count.multi', [length]);
+  return countText(length, 'booking.count.single', 'booking.count.multi');
 }
 
 registerView('panelItemBookings', ViewItemBookings);

@@ -73,7 +73,7 @@ export class ViewMessagesList extends Panel {
     if (this.isGone || !this.list) return;
     const chats = Object.values(lookup('TreeStore').messagesList.getMessagesList());
     const rows = chats.filter((chat) => chat.isDirectChat()).map(createRow);
-    stores.directChats.initData(undefined, rows, this.viewConfig.activeElement);
+    stores.directChats.refill(rows, this.viewConfig.activeElement);
   }
 
   private onItemtapAction(index: number): void {

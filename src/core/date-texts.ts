@@ -12,7 +12,7 @@ import {
   sameYear,
   startOfDay,
 } from './days.ts';
-import { text } from './texts.ts';
+import { countText, text } from './texts.ts';
 
 const DAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
 const MONTHS = 'january february march april may june july august september october november december'.split(' ');
@@ -150,9 +150,8 @@ function spanUnits(milliseconds: number): [Unit, number][] {
 }
 
 function unitText(unit: Unit, amount: number, relative: boolean, shortStyle = false): string {
-  const plural = amount === 1 ? '' : `s${relative ? '.prefixed' : ''}`;
   const short = shortStyle && (unit === 'hour' || unit === 'minute' || unit === 'second') ? '.short' : '';
-  return text(`date.${unit}${plural}${short}`, [amount]);
+  return countText(amount, `date.${unit}${short}`, `date.${unit}s${relative ? '.prefixed' : ''}${short}`);
 }
 
 /** The time for large type: hour, colon, minutes and, on the 12-hour clock, its marker, each to be styled. */

@@ -84,7 +84,7 @@ export const UniversalLinks = {
       messages: [
         {
           messageId: INVITATION,
-          title: { text: 'Bearbeite Einladung' },
+          title: { text: text('invitation.accepting') },
           hideOnMaskTap: false,
           buttonConfig: [{ text: text('back') }],
         },

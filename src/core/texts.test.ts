@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { markup } from '../base/markup.ts';
 import { App } from './app.ts';
 import { memoryLog } from './log.ts';
-import { AppRes, prepareTextForPrinting, replaceLanguageText, text, textMarkup } from './texts.ts';
+import { AppRes, countText, prepareTextForPrinting, replaceLanguageText, text, textMarkup } from './texts.ts';
 
 const messages = (): string[] => memoryLog.records.map(({ data }) => data.message);
 
@@ -40,6 +40,14 @@ describe('text', () => {
   });
 });
 
+test.each([
+  [1, [0, 1, 2], ['0 times', '1 time', '2 times']],
+  [3, [0, 1, 2], ['0 time', '1 time', '2 times']],
+] as const)('language %i counts %j', (langCode, counts, expected) => {
+  AppRes.load({ lang: { one: '{0} time', more: '{0} times' }, langCode, version: '7' });
+  expect(counts.map((count) => countText(count, 'one', 'more'))).toEqual(expected);
+});
+
 test('as markup, values are escaped unless they are markup', () => {
   const { html } = textMarkup('joined', ['<i>Ann</i>', markup`<b>${'Boat & Car'}</b>`]);
   expect(html).toBe('&lt;i&gt;Ann&lt;/i&gt; joined <b>Boat &amp; Car</b>');
@@ -68,6 +76,8 @@ describe('texts for the page', () => {
       `see ${link('HTTPS://example.com/a?b=1&amp;c=2', 'example.com')} <br/>or`,
     ],
     ['https://x.com/"onclick="alert(1)', link('https://x.com/&quot;onclick=&quot;alert(1)', 'x.com')],
+    ['See https://x.com/van.', `See ${link('https://x.com/van', 'x.com').trim()}.`],
+    ['„https://x.com/A_(b)“)!', `„${link('https://x.com/A_(b)', 'x.com').trim()}“)!`],
     ['###booked,user###: <3', '&lt;i&gt;Ann&lt;/i&gt; has booked: &lt;3'],
     ['https://x.com/###yes### ###yes###', `${link('https://x.com/###yes###', 'x.com')} Yes`],
     ['typed ###anything###', 'typed ###anything###'],

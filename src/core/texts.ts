@@ -65,6 +65,12 @@ export function text(key: string, values?: readonly unknown[], fallback?: string
   return AppRes.get(key, values, fallback);
 }
 
+/** The text for so many of something, which has a singular and a plural. "{0}" is the number. */
+export function countText(count: number, singular: string, plural: string): string {
+  const isSingular = new Intl.PluralRules(AppRes.getLang()).select(count) === 'one';
+  return text(isSingular ? singular : plural, [count]);
+}
+
 /** A text of the table with its formatting. Values are escaped, unless they are markup themselves. */
 export function textMarkup(key: string, values: readonly MarkupValue[] = []): Markup {
   return fillMarkup(AppRes.getRaw(key), values);
@@ -110,7 +116,7 @@ export function decodeReferences(source: string): string {
 /** "###key###" or "###key,name,name###": a text of the table inside another text, filled with the named values. */
 const MARKER = '###([^#]+)###';
 const markers = new RegExp(MARKER, 'g');
-const addressesAndMarkers = new RegExp(`(https?://\\S+)|${MARKER}`, 'gi');
+const addressesAndMarkers = new RegExp(`(https?://[^\\s.,;:!?…]\\S*)|${MARKER}`, 'gi');
 
 type NamedValues = Record<string, unknown>;
 
@@ -146,19 +152,36 @@ export function prepareTextForPrinting(source: unknown, options: PrintOptions = 
   let html = '';
   let position = 0;
   for (const match of source.matchAll(addressesAndMarkers)) {
-    const [whole, address, marker] = match;
+    const [whole, found, marker] = match;
     html += plain(source.slice(position, match.index));
-    if (address) html += printAddress(address, options.links !== false);
-    else html += printMarker(marker as string, options.values) ?? plain(whole);
     position = match.index + whole.length;
+    if (found) {
+      const address = withoutSentence(found);
+      position -= found.length - address.length;
+      html += printAddress(address, options.links !== false, address === found);
+    } else html += printMarker(marker as string, options.values) ?? plain(whole);
   }
   return new Markup(html + plain(source.slice(position)));
 }
 
-function printAddress(address: string, isLink: boolean): string {
+/** What may end a sentence or a quotation doesn't end an address. */
+const SENTENCE_ENDS = '.,;:!?…\'"’‘”“»«›‹';
+const OPENING: Record<string, string> = { ')': '(', ']': '[', '}': '{', '>': '<' };
+
+/** A closing bracket belongs to the address only when it was opened there. */
+function withoutSentence(address: string): string {
+  const last = address.at(-1) ?? '';
+  const opening = OPENING[last];
+  const isForeign = opening
+    ? address.split(last).length > address.split(opening).length
+    : last !== '' && SENTENCE_ENDS.includes(last);
+  return isForeign ? withoutSentence(address.slice(0, -1)) : address;
+}
+
+function printAddress(address: string, isLink: boolean, isWord: boolean): string {
   const host = address.replace(/^https?:\/\//i, '').split(/[/,?]/)[0];
   if (!isLink) return markup`${host}`.html;
-  return markup`<a href="${address}" target="_blank" rel="noopener noreferrer">${host}</a> `.html;
+  return markup`<a href="${address}" target="_blank" rel="noopener noreferrer">${host}</a>${isWord && ' '}`.html;
 }
 
 function printMarker(body: string, values?: NamedValues): string | undefined {

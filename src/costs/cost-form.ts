@@ -386,7 +386,7 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
       this.tellWhoMayDelete(parentCostsCode);
       return;
     }
-    const msg = isPayOff ? text('item.costs.form.costsType.payoff.alert.delete.text') : '';
+    const msg = isPayOff ? text('item.costs.form.costsType.payoff.alert.delete.text') : text('delete.entry.text');
     this.askToDelete({ title: text('delete.entry'), msg }, () =>
       dispatch({ controller: 'controllerCosts', action: 'remove', data: this.compareCosts, view: this }),
     );

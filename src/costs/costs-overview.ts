@@ -20,7 +20,7 @@ import type { ArchiveRow } from '../components/usage-rows.ts';
 import { App } from '../core/app.ts';
 import { getNiceTime } from '../core/dates.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { text } from '../core/texts.ts';
+import { countText, text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { CostsDetailsModel } from '../model/cost.ts';
 import { List } from '../toolkit/list.ts';
@@ -251,7 +251,7 @@ function drawMember({ userCode, balance, totalSplitValue }: MemberRow): Markup {
 function drawPeriod({ period: { costs, totalAllUsers } }: ArchiveRow<Period>): Markup {
   return drawMemberRow({
     cls: 'archivedItem',
-    title: costs.length === 1 ? text('costs.count.single') : text('costs.count.multi', [costs.length]),
+    title: countText(costs.length, 'costs.count.single', 'costs.count.multi'),
     value: '',
     lines: [InlineInfo.getMarkup({ type: 'money', value: totalAllUsers })],
   });

@@ -4,7 +4,7 @@ import { dispatch, lookup, register } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { openView } from '../base/views.ts';
 import type { CheckList } from '../core/protocol.ts';
-import { text } from '../core/texts.ts';
+import { countText, text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import type { CheckListWithItems } from '../net/tree.ts';
@@ -89,7 +89,7 @@ function choose(panel: FloatingList, { id }: CheckList, { item, onChangeItemFn }
 }
 
 function drawCheckList({ name, itemCount = 0, itemNames }: CheckListWithItems) {
-  const count = text(itemCount === 1 ? 'app.friends.list.sharedItem' : 'app.friends.list.sharedItems', [itemCount]);
+  const count = countText(itemCount, 'app.friends.list.sharedItem', 'app.friends.list.sharedItems');
   const info = itemCount > 0 ? `${`${count}: ${itemNames}`.slice(0, MOST_NAMES)}...` : count;
   return markup`<div class="ux-standard-list-item-wrapper"><div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div></div>
     <div class="ux-standard-list-line"><div class="ux-standard-list-text">${info}</div></div></div></div>`;

@@ -60,6 +60,9 @@ export class PanelItems extends Panel {
     for (const event of [
       'AppStoreItemsChanged',
       'AppStoreItemRemoved',
+      // Who wants to join counts as news.
+      'AppStoreItemUserChanged',
+      'AppStoreItemUserRemoved',
       'AppStoreBadgesChanged',
       'AppStoreMessagesChanged',
       'AppStoreMessageSent',
@@ -79,6 +82,7 @@ export class PanelItems extends Panel {
   }
 
   override initComponentContent(): void {
+    stores.MessagesList.removeAll(true);
     this.list = List.create<List<MessagesListModel>>({
       store: stores.MessagesList,
       cls: 'ux-list ux-standard-list homeList',
@@ -101,7 +105,7 @@ export class PanelItems extends Panel {
   showItems(): void {
     const { rows, isBooking24h } = createHomeRows(lookup('TreeStore').getItems());
     this.isBooking24h = isBooking24h;
-    stores.MessagesList.initData(undefined, rows, this.viewConfig.activeElement);
+    stores.MessagesList.refill(rows, this.viewConfig.activeElement);
   }
 
   // ------------------------------------------------------------------------------------------------- taps

@@ -130,7 +130,7 @@ export function balanceValues(item: Item, callback: Done): void {
       timeout: RESET_TIMEOUT,
       params: { action: 'balance', itemCode: item.itemCode, targets: JSON.stringify(chosen.map(({ id }) => id)) },
       callbackFunction: ({ success }) => {
-        if (success) alert({ title: text('item.edit.balance.title'), msg: text('success') });
+        if (success) alert({ title: text('wish.fulfilled.title'), msg: text('wish.fulfilled.text', [item.name]) });
         callback(success);
       },
     });
@@ -167,12 +167,19 @@ export function deleteItem(item: Item, callback: Done, withoutConfirmation = fal
     send();
     return;
   }
-  const key = isOwner ? 'items.delete.admin.message' : 'items.delete.message';
-  ask(
-    { title: textMarkup(`${key}.title`, [item.name]), msg: textMarkup(`${key}.msg`), yes: text('yes.delete') },
-    callback,
-    () => send(text('item.remove')),
+  const [title, msg, yes] = describeEnd(item, isOwner);
+  ask({ title: textMarkup(title, [item.name]), msg: textMarkup(msg), yes: text(yes) }, callback, () =>
+    send(text('item.remove')),
   );
+}
+
+/** What it means for the user that the item goes, as texts of the question. */
+function describeEnd(item: Item, isOwner: boolean): [title: string, msg: string, yes: string] {
+  if (isOwner) return ['items.delete.admin.message.title', 'items.delete.admin.message.msg', 'yes.delete'];
+  const msg = 'items.delete.message.msg';
+  if (!item.invitation_accepted) return ['invitation.decline.title', msg, 'invitation.decline'];
+  if (!item.request_accepted) return ['request.withdraw.title', msg, 'request.withdraw'];
+  return ['items.delete.message.title', msg, 'yes.leave'];
 }
 
 /** Makes a wish an item. */

@@ -190,8 +190,10 @@ export class PanelItem extends RemovableItemScreen {
       approval: () => Component.create({ cls: 'itemApproval', html: getApprovalInfo(this.getItem()) }),
       contact: () => Button.create({ text: text('contact.us'), cls: 'kv-button-big', handler: () => this.contactUs() }),
       message: () => row('request.share.message', { centered: true, handler: () => this.onSendMessage() }),
-      delete: () =>
-        row('item.edit.delete', { ui: 'decline', centered: true, handler: (button) => this.leaveItem(button) }),
+      delete: () => {
+        const label = this.getItem().invitation_accepted ? 'request.withdraw' : 'invitation.decline';
+        return row(label, { ui: 'decline', centered: true, handler: (button) => this.leaveItem(button) });
+      },
       abuse: () => createAbuseLink(this, this.getItem().itemCode),
     };
     return create[part]();

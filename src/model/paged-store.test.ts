@@ -41,6 +41,14 @@ test.each([
   expect(store.getRawCount()).toBe(count);
 });
 
+test('other rows for a list that is shown leave it the pages that it has', () => {
+  const store = createStore();
+  store.refill(rows(90), { byId: 'code', activeId: 30 });
+  store.nextPage();
+  store.refill(rows(91), { byId: 'code', activeId: 30 });
+  expect([store.getCount(), store.activePage]).toEqual([75, 3]);
+});
+
 test('appends a page, in order, and then has no more', () => {
   const store = createStore();
   store.initData(undefined, rows(26));

@@ -57,6 +57,11 @@ export class PagedStore<
     this.fireEvent('datachanged', this);
   }
 
+  /** Takes other rows for a list. One that is shown already keeps the pages that it has. */
+  refill(rows: Detail, target?: ListPosition | null): void {
+    this.initData(this.itemObject, rows, this.records.length > 0 ? this.activePage : target);
+  }
+
   updateData(source?: S, detail?: Detail): void {
     if (this.mustRead(source, detail)) {
       this.attachRefershListeners(source);

@@ -10,7 +10,7 @@ import { createArchiveHeader } from '../components/record-headers.ts';
 import { createUsageRows, drawUsageRow, UsageModel } from '../components/usage-rows.ts';
 import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { text, textMarkup } from '../core/texts.ts';
+import { countText, text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
@@ -127,10 +127,8 @@ export class PanelItemPosition extends MovementScreen {
   }
 
   private countMovements({ movements: { length } }: Period): string {
-    if (!this.getItem().hasMotorHours()) {
-      return length === 1 ? text('movement.count.single') : text('movement.count.multi', [length]);
-    }
-    return length === 1 ? text('item.motorhour') : `${length} ${text('item.motorhours')}`;
+    const kind = this.getItem().hasMotorHours() ? 'motorhours' : 'movement';
+    return countText(length, `${kind}.count.single`, `${kind}.count.multi`);
   }
 
   // ---------------------------------------------------------------------------------------------------------- taps

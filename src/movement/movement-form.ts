@@ -257,7 +257,7 @@ export class ViewItemMovementForm extends RecordForm {
 
   private onDeleteAction(): void {
     if (checkDemo()) return;
-    this.askToDelete({ title: text('delete.entry'), msg: '' }, () => this.deleteMovement());
+    this.askToDelete({ title: text('delete.entry'), msg: text('delete.entry.text') }, () => this.deleteMovement());
   }
 
   private deleteMovement(): void {

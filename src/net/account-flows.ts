@@ -27,7 +27,7 @@ export function deleteAccount(send: Send): void {
       params: { action: 'logout', deleteAccount: true },
       resume: true,
       emergency: true,
-      wait: 'Logout...',
+      wait: text('profile.account.deleting'),
       callbackFunction: ({ success }) => {
         if (!success) {
           // Without a connection the user has been told already.

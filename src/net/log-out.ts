@@ -57,9 +57,9 @@ export function logout(send: Send, options: LogoutOptions): void {
   alert({
     ui: 'decline',
     title: text('logout'),
-    msg: `${text('item.costs.title')} (${unsent}): ${text('offline.items.status.notCreated')}`,
+    msg: text('logout.unsent.text', [unsent]),
     returnFunction: {
-      textYes: text('yes.delete'),
+      textYes: text('logout.unsent.yes'),
       clsYes: 'alertText',
       fn: (answer) => {
         if (answer === 'yes') endLogIn(send, options);
@@ -110,7 +110,7 @@ function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, callback 
     url: 'account',
     params: { ...params },
     emergency: true,
-    wait: hideWaitScreen ? false : 'Logout...',
+    wait: hideWaitScreen ? false : text('logout.running'),
     callbackFunction: (answer) => {
       if (isAnswered(answer)) onLogOutHeard();
       end();

@@ -209,6 +209,19 @@ test('the time of an answer is taken and confirmed without a word to the user, a
   expect(send.mock.calls).toEqual([9, 4].map((sy_ts) => [{ ...receipt, params: { sy_ts } }]));
 });
 
+test('whoever deletes his account is offered no longer', () => {
+  const people = (entry: object) =>
+    tree.updateTree({
+      force: false,
+      data: [{ code: 2, object: { modifiedObjects: [entry], deletedObjects: [], userGroups: {} } } as never],
+    });
+  const isOffered = (): boolean => tree.getUsers(true).some(({ userCode }) => userCode === 77);
+  people({ ...member(77), deleted: 0 });
+  expect(isOffered()).toBe(true);
+  people({ ...member(77), deleted: 1 });
+  expect(isOffered()).toBe(false);
+});
+
 test('the first load goes item by item, past one that is broken', async () => {
   tree.updateTree({ force: false, data: [items([newItem(CAR)])] });
   const progress: unknown[] = [];

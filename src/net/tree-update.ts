@@ -205,7 +205,7 @@ export function setUser(tree: SyncedTree, entry: UserEntry): void {
     user.setDeleted(Number(entry.deleted) === 1);
     tree.addUser(user);
   } else if (objectDirty) {
-    Object.assign(known, { name, picture, online, objectDirty });
+    Object.assign(known, { name, picture, online, objectDirty, deleted: Number(entry.deleted) === 1 });
   }
 }
 

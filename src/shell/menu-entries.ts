@@ -4,7 +4,7 @@ import { hasView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { text } from '../core/texts.ts';
+import { countText, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { User } from '../model/user.ts';
 import type { ViewRequest } from './view-request.ts';
@@ -188,6 +188,6 @@ function getListInfo(_list: unknown, user: User): string {
   const items = user.getSharedItems(true);
   if (items.length === 0) return '';
   const names = items.slice(0, MAX_INFO_ITEMS).map(({ name }) => name);
-  const key = items.length === 1 ? 'app.friends.list.sharedItem' : 'app.friends.list.sharedItems';
-  return `${text(key, [items.length])}: ${names.join(', ')}${items.length > MAX_INFO_ITEMS ? '...' : ''}`;
+  const count = countText(items.length, 'app.friends.list.sharedItem', 'app.friends.list.sharedItems');
+  return `${count}: ${names.join(', ')}${items.length > MAX_INFO_ITEMS ? '...' : ''}`;
 }

@@ -57,6 +57,7 @@ export class Menu {
       'AppStoreBadgesChanged',
       'AppStoreItemRemoved',
       'AppStoreItemUserChanged',
+      'AppStoreItemUserRemoved',
       'AppStoreMyUserChanged',
     ] as const) {
       this.releases.push(tree.addListener(event, refresh));

@@ -1,7 +1,7 @@
 import { lookup } from '../base/registry.ts';
 import type { FoundPerson } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { text } from '../core/texts.ts';
+import { countText, text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import { User } from '../model/user.ts';
 import type { UserGroupModel } from '../model/user-group.ts';
@@ -140,9 +140,9 @@ export function getGroupMembers(group: UserGroupModel, kind: 'items' | 'users'):
   return kind === 'items' ? group.getItems() : group.getUsers().filter((user) => user !== undefined);
 }
 
-/** "3 users: Anna, Ben, Omar" */
+/** "3 members: Anna, Ben, Omar" */
 function count(total: number, kind: 'items' | 'users', named: readonly { name?: string }[]): string {
-  const line = `${total} ${text(kind)}`;
+  const line = countText(total, `${kind}.count.single`, `${kind}.count.multi`);
   return total === 0 ? line : `${line}: ${joinNames(named, total)}`;
 }
 

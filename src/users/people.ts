@@ -1,7 +1,7 @@
 import type { Code } from '../base/code.ts';
 import { sameCode } from '../base/code.ts';
 import { App } from '../core/app.ts';
-import { text } from '../core/texts.ts';
+import { countText } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 
 /** Accounts of the service itself: nobody, and those of the sample item. */
@@ -24,8 +24,8 @@ export function isTenantAdmin(): boolean {
 /** The second line of a person: what both share. */
 export function listSharedItems(items: readonly Item[]): string {
   if (items.length === 0) return '';
-  const key = items.length === 1 ? 'app.friends.list.sharedItem' : 'app.friends.list.sharedItems';
-  return `${text(key, [items.length])}: ${joinNames(items)}`;
+  const count = countText(items.length, 'app.friends.list.sharedItem', 'app.friends.list.sharedItems');
+  return `${count}: ${joinNames(items)}`;
 }
 
 /** The first names of a list. */

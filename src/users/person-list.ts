@@ -60,7 +60,7 @@ function drawPerson(data: PersonRecord['data']): Markup {
   }</div>${
     button &&
     markup`<button type="button" class="ux-list-button kv-button kv-button-confirm" name="${button.id}">${button.name}</button>`
-  }${swipeConfig?.length && markup`<div class="ux-list-button ux-list-button-swipeIndicator"></div>`}${
+  }${Boolean(swipeConfig?.length) && markup`<div class="ux-list-button ux-list-button-swipeIndicator"></div>`}${
     !selectable && clickable && markup`<div class="option_narrow"></div>`
   }</div>`;
 }

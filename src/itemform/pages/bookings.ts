@@ -5,7 +5,7 @@ import { clone } from '../../core/helpers.ts';
 import { getStartOptions } from '../../core/local-config.ts';
 import type { CheckList } from '../../core/protocol.ts';
 import { MandantConfig } from '../../core/tenant.ts';
-import { text } from '../../core/texts.ts';
+import { countText, text } from '../../core/texts.ts';
 import { getImageUrl } from '../../core/urls.ts';
 import type { Item } from '../../model/item.ts';
 import { FieldSet } from '../../toolkit/field-set.ts';
@@ -84,7 +84,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
     if (!hasBookings(originalItem)) return text('none');
     const { length } = originalItem.shares.store.getBlockedBookings();
     const key = 'item.bookings.bockedBookings.count';
-    return length === 1 ? text(`${key}.single`) : text(`${key}.multiple`, [length]);
+    return countText(length, `${key}.single`, `${key}.multiple`);
   }
 
   private showBlockedTimes(): void {
