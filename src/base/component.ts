@@ -205,6 +205,12 @@ export class Component extends Observable<ComponentEvents> implements FloatingOp
 
   protected onShow(): void {}
 
+  /** After a change of `fullscreen`, `centered` or `modal`. */
+  updateFloating(): void {
+    this.overlay?.update();
+    if (this.rendered) this.doComponentLayout();
+  }
+
   /** `hidden` is true at once, "hide" comes when the animation has ended. */
   hide(anim?: Anim | string | boolean): this {
     if (this.hidden) return this;

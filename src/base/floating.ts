@@ -42,9 +42,7 @@ export class Overlay {
     this.close();
     this.closing = new AbortController();
     this.parent = component.renderTo ?? el.parentElement ?? document.body;
-    el.classList.add('x-floating');
-    el.classList.toggle('x-floating-centered', component.centered && !component.fullscreen);
-    el.classList.toggle('x-floating-fullscreen', component.fullscreen);
+    this.dress();
     // What is shown last lies on top, also within its layer.
     this.parent.append(el);
     open.push(this);
@@ -54,6 +52,19 @@ export class Overlay {
     updateMask(this.parent);
     if (component.hideOnMaskTap) this.hideOnOutsideTap();
     overlayChanges.fireEvent('change');
+  }
+
+  /** The component covers the page now, or no longer. */
+  update(): void {
+    this.dress();
+    if (open.includes(this)) updateMask(this.parent);
+  }
+
+  private dress(): void {
+    const { el, centered, fullscreen } = this.component;
+    el.classList.add('x-floating');
+    el.classList.toggle('x-floating-centered', centered && !fullscreen);
+    el.classList.toggle('x-floating-fullscreen', fullscreen);
   }
 
   close(): void {

@@ -96,8 +96,11 @@ const FIELD_PARTS = '.x-field-clear, .x-field-clear-container, .x-field-mask, in
  */
 export class PanelLifecycle extends BasePanel {
   declare readonly Events: PanelEvents;
-  /** How the view controller presents the screen when it isn't a page; a class has it, not an object. */
-  static popUp?: true | { type: 'simple'; width?: string; height?: string; hideOnMaskTap?: boolean };
+  /**
+   * How the view controller presents the screen when it isn't a page: as a window where there is room, always over the
+   * whole page, or in a frame. A class has it, not an object.
+   */
+  static popUp?: true | 'fullscreen' | { type: 'simple'; width?: string; height?: string; hideOnMaskTap?: boolean };
   static showRendered?: boolean;
 
   viewConfig: ViewConfig = {};

@@ -20,8 +20,10 @@ export function showPopUp(request: ViewRequest, view: ScreenClass, host: PopUpHo
   const config = { ...(typeof request.config === 'function' ? request.config() : request.config) };
   request.config = config;
   const frame = typeof view.popUp === 'object' ? createFrame(view.popUp) : undefined;
-  if (!frame) placeWindow(config);
+  const { fullscreen = view.popUp === 'fullscreen' || undefined } = config;
+  if (!frame) placeWindow(config, fullscreen);
   const screen = host.getView();
+  if (!frame) followWindow(screen, fullscreen);
   // The way back closes it.
   screen.viewType = 'Popup';
   const { onViewActivated } = request;
@@ -82,15 +84,23 @@ function createFrame({ width = '80%', height = '60%', hideOnMaskTap = false }): 
   return frame;
 }
 
-function placeWindow(config: ScreenConfig): void {
+function placeWindow(config: ScreenConfig, fullscreen = !lookup('viewport').isTabletMode()): void {
   config.floating = true;
-  config.fullscreen ??= !lookup('viewport').isTabletMode();
-  if (config.fullscreen) {
-    Object.assign(config, { width: '100%', height: '100%' });
-    config.keepsFocus ??= true;
-    return;
-  }
-  config.centered = true;
-  config.modal = true;
-  config.hideOnMaskTap ??= false;
+  if (fullscreen) config.keepsFocus ??= true;
+  else config.hideOnMaskTap ??= false;
+}
+
+/** A window on tablets; it covers the page of a phone, also when the browser's window becomes as small as one. */
+function followWindow(screen: PanelLifecycle, fullscreen?: boolean): void {
+  const { width = '', height = '' } = screen;
+  const viewport = lookup('viewport');
+  const adapt = (): void => {
+    const isFull = fullscreen ?? !viewport.tabletMode;
+    Object.assign(screen, { fullscreen: isFull, centered: !isFull, modal: !isFull });
+    screen.setWidth(isFull ? '100%' : width);
+    screen.setHeight(isFull ? '100%' : height);
+    if (!screen.hidden) screen.updateFloating();
+  };
+  adapt();
+  screen.listenTo(viewport, 'orientationchange', adapt);
 }

@@ -62,11 +62,22 @@ class PopUp extends Screen {
   static override popUp = { type: 'simple' } as const;
 }
 
+class Window extends Screen {
+  static override popUp = true as const;
+  override width = 200;
+}
+
 for (const name of ['panelA', 'panelB', 'panelProfile']) registerFakeView(name, class extends Screen {});
 registerFakeView('panelItems', Home);
 registerFakeView('panelBroken', BrokenScreen);
 registerFakeView('panelPopUp', PopUp);
-registerFakeView('panelSheet', class extends Sheet {});
+registerFakeView('panelWindow', Window);
+registerFakeView(
+  'panelSheet',
+  class extends Sheet {
+    override tabletWidth = 300;
+  },
+);
 registerFakeView('panelOtherSheet', class extends Sheet {});
 registerFakeView('panelBrokenSheet', BrokenSheet);
 
@@ -315,6 +326,23 @@ it('chooses the container by status and name', () => {
   expect(['panelInit', 'panelWebWelcome', 'panelItems', 'panelA'].map(isDetail)).toEqual([false, false, false, true]);
   App.config.appStatus = 11;
   expect(isDetail('panelA')).toBe(false);
+});
+
+it('a sheet and a window over the page take as much of it as the browser’s window allows', async () => {
+  const grow = (tabletMode: boolean): void => {
+    viewport.tabletMode = tabletMode;
+    viewport.fireEvent('orientationchange');
+  };
+  show('panelSheet');
+  show('panelWindow');
+  const { clientWidth } = document.body;
+  const widths = (): unknown => ['panelSheet', 'panelWindow'].map((id) => document.getElementById(id)?.offsetWidth);
+  await until(() => expect(widths()).toEqual([clientWidth, clientWidth]));
+  grow(true);
+  expect(widths()).toEqual([300, 200]);
+  expect(document.querySelector('.x-floating-mask')).not.toBeNull();
+  grow(false);
+  expect(widths()).toEqual([clientWidth, clientWidth]);
 });
 
 it('the back button closes what lies on top, then goes back', async () => {

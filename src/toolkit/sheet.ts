@@ -9,6 +9,9 @@ export interface SheetEvents extends PanelEvents {
   activated: [];
 }
 
+/** How much of the page a sheet takes. */
+type Shape = ReturnType<Sheet['getShape']>;
+
 /** The base of the screens that are sheets: the whole page on a phone, a window on a tablet. */
 export class Sheet extends BaseSheet {
   declare readonly Events: SheetEvents;
@@ -26,8 +29,15 @@ export class Sheet extends BaseSheet {
   componentContentInitialized = false;
 
   protected override initComponent(): void {
-    if (registered('viewport')?.tabletMode) this.becomeWindow();
+    const viewport = registered('viewport');
+    const asPage = this.getShape();
+    if (viewport?.tabletMode) this.takeShape(this.getWindowShape());
     super.initComponent();
+    if (viewport) {
+      this.listenTo(viewport, 'orientationchange', () =>
+        this.setShape(viewport.tabletMode ? this.getWindowShape() : asPage),
+      );
+    }
     this.addCls('noTabletPadding');
     if ((this.constructor as typeof Sheet).showRendered) this.waitingMask = false;
     const readyEvent = this.showViewRendered ? 'show' : 'activated';
@@ -45,11 +55,37 @@ export class Sheet extends BaseSheet {
     }
   }
 
-  private becomeWindow(): void {
-    Object.assign(this, { modal: true, stretchX: false, stretchY: false, fullscreen: false, centered: true });
-    this.setWidth(this.tabletWidth);
-    this.setHeight(this.tabletHeight);
-    if (this.layout === 'block') this.layout = { type: 'vertical', align: 'stretch', pack: 'justify' };
+  private getShape() {
+    const { modal, stretchX, stretchY, fullscreen, centered, width = '', height = '', layout } = this;
+    return { modal, stretchX, stretchY, fullscreen, centered, width, height, layout };
+  }
+
+  private getWindowShape(): Shape {
+    return {
+      modal: true,
+      stretchX: false,
+      stretchY: false,
+      fullscreen: false,
+      centered: true,
+      width: this.tabletWidth,
+      height: this.tabletHeight,
+      layout: this.layout === 'block' ? { type: 'vertical', align: 'stretch', pack: 'justify' } : this.layout,
+    };
+  }
+
+  /** The window has grown or shrunk. */
+  private setShape(shape: Shape): void {
+    if (shape.modal === this.modal && shape.centered === this.centered) return;
+    this.takeShape(shape);
+    this.setLayout(shape.layout);
+    this.orient();
+    this.updateFloating();
+  }
+
+  private takeShape(shape: Shape): void {
+    Object.assign(this, shape);
+    this.setWidth(shape.width);
+    this.setHeight(shape.height);
   }
 
   /** Runs at the start of every show. */

@@ -32,7 +32,7 @@ interface Point {
 
 /** Shows a picture over the whole page: it can be made larger and moved, and stays upright when the phone is turned. */
 export class ViewPhoto extends Panel {
-  static override popUp = true as const;
+  static override popUp = 'fullscreen' as const;
   override cls = 'panelPhoto';
   override scroll = 'both' as const;
   override backgroundNoForm = true;
@@ -47,12 +47,6 @@ export class ViewPhoto extends Panel {
   private readonly frame = document.createElement('div');
   private buttons!: Container;
   private distance = 0;
-
-  protected override initComponent(): void {
-    // Also on a tablet, where other screens of this kind are windows.
-    Object.assign(this, { fullscreen: true, centered: false, modal: false });
-    super.initComponent();
-  }
 
   override initComponentContent(): void {
     this.buttons = Container.create({ cls: 'photoButtons', items: this.createButtons() });

@@ -42,7 +42,7 @@ function show<T extends Component>(component: T): T {
 /** As the view controller does it, without its transitions. */
 function showView({ view, config }: { view: string; config?: object }): PanelLifecycle {
   const screenClass = getView(view) as ScreenClass;
-  const screen = screenClass.create(screenClass.popUp ? { ...config, floating: true } : config);
+  const screen = screenClass.create(screenClass.popUp ? { ...config, floating: true, fullscreen: true } : config);
   if (!screen.isSheet) screen.initComponentContent();
   return show(screen);
 }
