@@ -6,6 +6,8 @@ import { StoreLocalStorage } from './storage.ts';
 import { text, textMarkup } from './texts.ts';
 
 const KEY = 'vexa.com.app.config.devicePermission';
+/** The code of a refusal among the errors of a position. */
+const REFUSED = 1;
 
 /** What came of the client's own questions; missing while it hasn't asked. */
 export interface Permissions {
@@ -21,8 +23,6 @@ export interface LocationPermissionOptions {
   callback?: Outcome;
   /** Calls back also when the permission had been given before. */
   callCallbackOnTrue?: boolean;
-  /** Only the device asks, since the user has just wished for it, and the caller tells of a refusal. */
-  silent?: boolean;
 }
 
 /** Explains why the client needs the position or the contacts before the phone asks, and remembers the answers. */
@@ -33,16 +33,23 @@ export const PermissionHelper = {
 
   /** Answers true when the position may be read. Otherwise the callback tells what comes of asking. */
   handleLocationPermission(options: LocationPermissionOptions): boolean {
-    const { callback = () => {}, callCallbackOnTrue, silent } = options;
+    const { callback = () => {}, callCallbackOnTrue } = options;
     const { geo } = PermissionHelper.getPermissions();
     if (geo) {
       if (callCallbackOnTrue) callback(true);
       return true;
     }
     if (options.alert === false) return false;
-    if (geo === false || silent) requestPosition(callback, silent);
+    if (geo === false) requestPosition(callback);
     else ask('location', () => requestPosition(callback), callback);
     return false;
+  },
+
+  /** Only a refusal counts as one: a phone that finds no position now may find one later. */
+  rememberLocation(error?: unknown): boolean {
+    const geo = (error as { code?: number } | undefined)?.code !== REFUSED;
+    store({ geo });
+    return geo;
   },
 
   /** Reads the contacts and sends them to the service; asks first unless that has worked before. */
@@ -91,18 +98,13 @@ function ask(permission: 'location' | 'contacts', onYes: () => void, callback: O
   });
 }
 
-const REFUSED = 1;
-
-/** Only a refusal counts as one: a phone that finds no position now may find one later. */
-async function requestPosition(callback: Outcome, silent = false): Promise<void> {
-  let granted = true;
-  try {
-    await device.getPosition({ maximumAge: 5000, timeout: 15_000, enableHighAccuracy: true });
-  } catch (error) {
-    granted = (error as { code?: number }).code !== REFUSED;
-  }
-  store({ geo: granted });
-  if (!granted && !silent) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
+async function requestPosition(callback: Outcome): Promise<void> {
+  const options = { maximumAge: 5000, timeout: 15_000, enableHighAccuracy: true };
+  const granted = await device.getPosition(options).then(
+    () => PermissionHelper.rememberLocation(),
+    (error) => PermissionHelper.rememberLocation(error),
+  );
+  if (!granted) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
   callback(granted);
 }
 

@@ -102,7 +102,9 @@ test.each([
   const phone = new FakeDevice();
   phone.position = position;
   useDevice(phone);
-  lookup('itemOptions').showItemOptions({ item: makeItem({ hasLocationUserChange: 1 }), mode: 'endbook' });
+  // As a change of the screen does.
+  const callback = (): void => lookup('controllerInstructions').abort();
+  lookup('itemOptions').showItemOptions({ item: makeItem({ hasLocationUserChange: 1 }), mode: 'endbook', callback });
   await until(() => expect(find('.x-list-item')).toHaveLength(2));
   await userEvent.click(find('.x-list-item')[0]!);
   await userEvent.click(okButton());

@@ -214,11 +214,7 @@ class EndOfUse {
         this.execute({ ...others, position: { latLng: { lat: position.lat(), lng: position.lng() } } });
       else this.execute(others, true);
     };
-    PermissionHelper.handleLocationPermission({
-      silent: true,
-      callCallbackOnTrue: true,
-      callback: (granted) => (granted ? getMyPosition({ callback: execute }) : execute(false)),
-    });
+    getMyPosition({ ask: 'device', callback: execute });
   }
 
   private execute(chosen: ChosenOptions, isPositionDenied = false): void {
@@ -234,8 +230,9 @@ class EndOfUse {
       params: { a: 'sio', ic: itemCode, o: JSON.stringify(sent), insertId: this.insertId },
       callbackFunction: (answer) => {
         this.panel.hide(true);
-        if (isPositionDenied) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
         this.answer(answer as EndOfUseAnswer, chosen);
+        // Whoever has asked may have changed the screen, which takes earlier messages away.
+        if (isPositionDenied) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
       },
     });
   }

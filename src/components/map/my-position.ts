@@ -11,8 +11,11 @@ import { getRandomGeo, simulatedWalk } from './simulated-walk.ts';
 export interface MyPositionOptions {
   /** Gets the position, or false, with what the device says of it. */
   callback?: (position: Position | false, fix?: Partial<GeolocationPosition> | unknown) => void;
-  /** Asks the user for the permission where it is missing, and says so when there is no position. */
-  ask?: boolean | { notifyOnDecline?: boolean };
+  /**
+   * Asks the user for the permission where it is missing, and says so when there is no position. "device": the user has
+   * just wished for it, so only the device asks, and the caller says what comes of it.
+   */
+  ask?: boolean | 'device' | { notifyOnDecline?: boolean };
   /** The position becomes the user's own, and the service hears of it. */
   report?: boolean;
   /** false saves power. */
@@ -29,7 +32,7 @@ export function getNearByLocation(): Position {
 /** Finds out where the user is. Without the permission, that is where the user was last. */
 export function getMyPosition(options: MyPositionOptions = {}): void {
   const { callback, ask, report } = options;
-  const isGranted = PermissionHelper.handleLocationPermission({ alert: false });
+  const isGranted = ask === 'device' || PermissionHelper.handleLocationPermission({ alert: false });
   if (isGranted) {
     readDevice(options);
   } else if (ask) {
@@ -64,6 +67,7 @@ async function readDevice({ callback, ask, report, highAccuracy }: MyPositionOpt
     const isTold = ask === true || (typeof ask === 'object' && ask.notifyOnDecline !== false);
     if (isTold) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
   }
+  if (ask === 'device') PermissionHelper.rememberLocation(position ? undefined : fix);
   if (getStartOptions().randomGeo) {
     const simulated = simulatePosition();
     fix = simulated;
