@@ -42,7 +42,9 @@ export class DoubleSlider extends SliderBase {
     super.initComponent();
     this.setValueMapper(this.valueMapper);
     if (this.label) this.setLabel(this.label);
-    for (const value of this.value) this.addThumb(this.constrain(value), DRAG_SHIFT);
+    const ends = [this.minValue, this.maxValue] as const;
+    for (const [index, end] of ends.entries())
+      this.addThumb(this.constrain(orElse(this.value[index], end)), DRAG_SHIFT);
     for (const thumb of this.thumbs) this.prepare(thumb);
     this.value = this.getValue();
     this.originalValue = this.value;
@@ -142,10 +144,15 @@ export class DoubleSlider extends SliderBase {
     return this.thumbs.map(({ value }) => value) as Range;
   }
 
-  override setValue(values: Range, animation: boolean | number = false, moveThumbs = true, silent = false): this {
+  override setValue(
+    values: readonly [from?: number, to?: number],
+    animation: boolean | number = false,
+    moveThumbs = true,
+    silent = false,
+  ): this {
     const oldValue = this.thumbs[1]?.value;
     for (const thumb of this.thumbs) {
-      const value = this.constrain(values[thumb.sliderIndex] as number);
+      const value = this.constrain(orElse(values[thumb.sliderIndex], thumb.value));
       if (!this.fireEvent('beforechange', this, thumb, value, thumb.value)) continue;
       thumb.value = value;
       if (moveThumbs) this.moveThumb(thumb, value, animation);
@@ -194,6 +201,11 @@ export class DoubleSlider extends SliderBase {
       },
     };
   }
+}
+
+/** A mapper has no step for a day that isn't among its own. */
+function orElse(value: number | undefined, otherwise: number): number {
+  return value === undefined || Number.isNaN(value) ? otherwise : value;
 }
 
 export interface ThumbTrack {

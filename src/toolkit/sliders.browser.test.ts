@@ -89,6 +89,9 @@ describe('a double slider', () => {
     const mapper = DoubleSlider.getSliderDateMapper(days);
     expect(mapper.getValueByDate(new Date(2026, 2, 29, 3))).toBe(2);
     expect([mapper.getValueByDate(new Date(2025, 2, 29)), mapper.getDisplayValue(4)]).toEqual([undefined, false]);
-    expect(DoubleSlider.create({ value: [0, 9], valueMapper: mapper }).getValue()).toEqual([0, 3]);
+    const slider = DoubleSlider.create({ value: [0, 9], valueMapper: mapper });
+    expect(slider.getValue()).toEqual([0, 3]);
+    const toSteps = (...dates: [Date, Date]) => dates.map(mapper.getValueByDate) as [number?, number?];
+    expect(slider.setValue(toSteps(new Date(2025, 0, 1), new Date(2026, 2, 29))).getValue()).toEqual([0, 2]);
   });
 });

@@ -38,6 +38,8 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
   private readonly ground = new GroundLayer();
   private readonly tiles?: TileLayer;
   private isDrawn = false;
+  /** What is to be seen as soon as the map has a size. */
+  private wanted?: Bounds;
 
   constructor(
     private readonly el: HTMLElement,
@@ -122,6 +124,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
   }
 
   panTo(position: Position): void {
+    this.wanted = undefined;
     this.map.panTo(toPair(position));
   }
 
@@ -129,7 +132,11 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
     this.map.setZoom(zoom);
   }
 
-  fitBounds({ south, west, north, east }: Bounds): void {
+  fitBounds(bounds: Bounds): void {
+    const { south, west, north, east } = bounds;
+    const { x: width, y: height } = this.map.getSize();
+    this.wanted = width > 0 && height > 0 ? undefined : bounds;
+    if (this.wanted) return;
     const corners: LatLngTuple[] = [
       [south, west],
       [north, east < west ? east + 360 : east],
@@ -170,6 +177,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
 
   resize(): void {
     this.map.invalidateSize({ animate: false });
+    if (this.wanted) this.fitBounds(this.wanted);
   }
 
   reload(): void {

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Button } from '../../base/button.ts';
+import { Container } from '../../base/container.ts';
 import { middle, swipe, touch } from '../../base/testing/finger.ts';
 import { registerFake } from '../../base/testing/registry-fake.ts';
 import { until } from '../../base/testing/until.ts';
@@ -26,8 +28,8 @@ beforeEach(() => {
 });
 afterEach(() => screen.destroy());
 
-async function show(viewConfig: MapViewConfig, tileAddress = ''): Promise<void> {
-  screen = PlacesMap.create({ viewConfig, tileAddress, width: 390, height: 600 });
+async function show(viewConfig: MapViewConfig, tileAddress = '', hidden = false): Promise<void> {
+  screen = PlacesMap.create({ viewConfig, tileAddress, hidden, width: 390, height: 600 });
   screen.el.style.position = 'absolute';
   screen.render(document.body);
   await until(() => expect(screen.map).toBeDefined());
@@ -104,7 +106,9 @@ test('shows all places with what is known of them, one at a time, as text', asyn
     { position: ZURICH, info: '<b>Van</b>', circle: { radius: 3, color: '#ff0000' } },
     { position: new Position(46.948, 7.4474), info: 'Boat' },
   ];
-  await show({ location: ZURICH, markers: { markers, zoom: 4 } });
+  // Screens are filled before they are seen.
+  await show({ location: ZURICH, markers: { markers, zoom: 4 } }, '', true);
+  screen.show();
   expect(button('Save')).toSatisfy((el: HTMLElement) => el.classList.contains('x-hidden-display'));
   const { left, top, right, bottom } = screen.el.getBoundingClientRect();
   await until(() => {
@@ -120,6 +124,18 @@ test('shows all places with what is known of them, one at a time, as text', asyn
   pins()[1]!.focus();
   await userEvent.keyboard('{Enter}');
   await until(() => expect(info()).toEqual(['Boat']));
+});
+
+test('what is known of a place can hold a button, for the finger and the mouse', async () => {
+  const open = vi.fn();
+  const info = Container.create({ items: [Button.create({ text: 'Open', handler: open })] });
+  await show({ location: ZURICH, markers: [{ position: ZURICH, info }] });
+  await swipe(middle(pins()[0]!));
+  await until(() => expect(button('Open')).toBeDefined());
+  await swipe(middle(button('Open')));
+  await until(() => expect(open).toHaveBeenCalledTimes(1));
+  await userEvent.click(button('Open'));
+  await until(() => expect(open).toHaveBeenCalledTimes(2));
 });
 
 test('without a connection or tiles the same markers stand on a plain ground, and it says so', async () => {

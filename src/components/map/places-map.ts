@@ -1,9 +1,9 @@
 import { endSignal } from '../../base/end-signal.ts';
 import './places-map.css';
 import { Button } from '../../base/button.ts';
-import type { Component } from '../../base/component.ts';
+import { Component } from '../../base/component.ts';
 import { Container } from '../../base/container.ts';
-import { type MarkupValue, setContent } from '../../base/markup.ts';
+import type { MarkupValue } from '../../base/markup.ts';
 import type { ViewConfig } from '../../base/panel-lifecycle.ts';
 import { dispatch } from '../../base/registry.ts';
 import { getDemoConfig } from '../../core/hints.ts';
@@ -24,8 +24,8 @@ export interface PlaceMarker {
   draggable?: boolean;
   /** File name of its picture. */
   src?: string;
-  /** Opens above the marker when it is tapped. */
-  info?: MarkupValue;
+  /** Opens above the marker when it is tapped. What can be used there is a component, which ends with the marker. */
+  info?: MarkupValue | Component;
   circle?: MapCircle;
 }
 
@@ -95,6 +95,7 @@ export class PlacesMap extends MapView {
     const buttons = [this.locateButton, this.setButton, this.saveButton, this.controls];
     this.add(this.closeButton, Container.create({ cls: 'mapButtons', items: buttons }));
     this.addListener('press', (position) => this.onPress(position));
+    this.own(() => endSignal(this.placed));
     this.showPlaces(this.viewConfig);
   }
 
@@ -154,10 +155,13 @@ export class PlacesMap extends MapView {
     const marker = map.addMarker({ position, el, draggable, onDragEnd: () => this.saveButton.enable() });
     this.markers.push(marker);
     if (!info) return;
-    const content = document.createElement('div');
-    setContent(content, info);
-    el.ariaLabel = content.textContent;
-    onMarkerTap(el, this.placed.signal, () => marker.showInfo(content));
+    const content = info instanceof Component ? info : Component.create({ html: info });
+    this.placed.signal.addEventListener('abort', () => content.destroy());
+    el.ariaLabel = content.el.textContent;
+    onMarkerTap(el, this.placed.signal, () => {
+      marker.showInfo(content.el);
+      content.markRendered();
+    });
   }
 
   setCircle(position: Position, circle: MapCircle): void {
