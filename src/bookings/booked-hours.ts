@@ -4,14 +4,13 @@ import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { makeTappable } from '../base/gestures.ts';
 import { markup } from '../base/markup.ts';
-import { dispatch, lookup } from '../base/registry.ts';
 import { type GroupHeading, Store } from '../base/store.ts';
 import { openView, registerView } from '../base/views.ts';
+import { explainParts } from '../components/part-hints.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
 import { createUsageRows, drawUsageRow, UsageModel } from '../components/usage-rows.ts';
-import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { countText, text, textMarkup } from '../core/texts.ts';
+import { countText, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { BookedHours } from '../model/booked-hours.ts';
@@ -65,7 +64,7 @@ export class ViewItemBookings extends BookingScreen {
 
   protected override initComponent(): void {
     super.initComponent();
-    this.addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.onAddAction());
+    this.addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.addBooking());
     this.addTitleBar(text('item.edit.bookings'), this.addButton);
     sendEventTracking({ page: 'itemBookings' });
   }
@@ -155,17 +154,6 @@ export class ViewItemBookings extends BookingScreen {
     }
   }
 
-  private onAddAction(): void {
-    if (!this.canBook()) return;
-    this.setActiveElement(null, '', this.list.scroller);
-    lookup('StoreViewHistory').add(this.getHistory());
-    dispatch({
-      controller: 'controllerCalendarForm',
-      action: 'showNewDateTimePicker',
-      itemCode: this.getItem().itemCode,
-    });
-  }
-
   private openFirstBooking(booking: ModelShares): void {
     if (isFreeTime(booking.data) && !this.canBook()) return;
     this.viewConfig.activeElement = undefined;
@@ -182,30 +170,15 @@ export class ViewItemBookings extends BookingScreen {
 
   override onViewActivated(): void {
     super.onViewActivated();
-    const hint = (title: string, key: string, showByEl?: MessageTarget): InstructionMessage => ({
-      instructionKey: key,
-      title: { text: textMarkup(title) },
-      text: textMarkup(key),
-      showByEl,
-    });
-    const at = (selector: string): MessageTarget => ({
-      fn: () => this.el.querySelector<HTMLElement>(selector),
-      highlight: 'box',
-    });
     const bookings = 'app.demo.viewShares1.title';
-    dispatch({
-      controller: 'controllerInstructions',
-      action: 'showMessages',
-      defaults: { highlight: 'mask', ui: 'confirm' },
-      messages: [
-        hint(bookings, 'app.demo.viewShares1.msg'),
-        hint(bookings, 'item.booking.info', at('.calListItemFree')),
-        hint(bookings, 'item.booking.future.info', at('.actionLink')),
-        hint(bookings, 'item.booking.myBookings.info', at('.activeItem')),
-        hint('archived', 'item.archived.info', at('.archivedItem')),
-        hint('app.demo.viewShares2.title', 'app.demo.viewShares2.msg', this.addButton),
-      ],
-    });
+    explainParts(this, [
+      [bookings, 'app.demo.viewShares1.msg'],
+      [bookings, 'item.booking.info', '.calListItemFree'],
+      [bookings, 'item.booking.future.info', '.actionLink'],
+      [bookings, 'item.booking.myBookings.info', '.activeItem'],
+      ['archived', 'item.archived.info', '.archivedItem'],
+      ['app.demo.viewShares2.title', 'app.demo.viewShares2.msg', this.addButton],
+    ]);
   }
 }
 

@@ -1,5 +1,5 @@
 import { sameCode } from '../base/code.ts';
-import { lookup, registered } from '../base/registry.ts';
+import { dispatch, lookup, registered } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import { ItemScreen } from '../components/item-screen.ts';
 import { App } from '../core/app.ts';
@@ -26,6 +26,17 @@ export class BookingScreen extends ItemScreen {
 
   protected mustCloseFirst(): boolean {
     return registered('itemOptions')?.showOpenToCloseBookings(this.getItem(), { force: true }) ?? false;
+  }
+
+  protected addBooking(): void {
+    if (!this.canBook()) return;
+    this.setActiveElement(null, '', this.list?.scroller);
+    lookup('StoreViewHistory').add(this.getHistory());
+    dispatch({
+      controller: 'controllerCalendarForm',
+      action: 'showNewDateTimePicker',
+      itemCode: this.getItem().itemCode,
+    });
   }
 
   /** Opens a booking, or makes one of a free time. What belongs to others can only be read. */

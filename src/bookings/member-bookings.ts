@@ -1,6 +1,5 @@
 import { type Code, sameCode } from '../base/code.ts';
 import type { Markup, MarkupValue } from '../base/markup.ts';
-import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
 import { MemberList } from '../components/member-list.ts';
@@ -33,7 +32,7 @@ export class ViewItemBookingsDetails extends BookingScreen {
 
   protected override initComponent(): void {
     super.initComponent();
-    const addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.onAddAction());
+    const addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.addBooking());
     const isMine = sameCode(this.userCode, App.config.myUserCode);
     this.addTitleBar(text('item.edit.bookings'), isMine && addButton);
     sendEventTracking({ page: 'itemBookingsDetails' });
@@ -63,19 +62,6 @@ export class ViewItemBookingsDetails extends BookingScreen {
 
   refreshList(): void {
     if (!this.isGone) this.list?.fill();
-  }
-
-  // ---------------------------------------------------------------------------------------------------------- taps
-
-  private onAddAction(): void {
-    if (!this.canBook()) return;
-    this.setActiveElement(null, '', this.list.scroller);
-    lookup('StoreViewHistory').add(this.getHistory());
-    dispatch({
-      controller: 'controllerCalendarForm',
-      action: 'showNewDateTimePicker',
-      itemCode: this.getItem().itemCode,
-    });
   }
 
   override onViewActivated(): void {

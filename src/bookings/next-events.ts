@@ -6,6 +6,7 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
+import { drawItemPicture } from '../components/member-row.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
@@ -149,11 +150,7 @@ function drawRow({ item, booking, button }: NextEvent): Markup {
   const write = (date: Date): Markup =>
     InlineInfo.getMarkup({ type: 'time', value: formatDate(date, App.config.formatDateTime), background: 'booking' });
   return markup`<div class="ux-standard-list-item-wrapper">
-    <div class="ux-standard-list-picture ${!picture && 'noPicture'}">${
-      picture
-        ? markup`<img src="${picture}" alt="" loading="lazy">`
-        : markup`<span class="ux-standard-list-infoBottom">${text('no.photo')}</span>`
-    }</div>
+    ${drawItemPicture(picture)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${item.name}</div></div>
       <div class="ux-standard-list-line"><div class="ux-standard-list-text">${text('duration')}: ${writeLength(fromDate, toDate)}${info && `, ${info}`}</div></div>

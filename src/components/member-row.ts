@@ -43,3 +43,9 @@ export function drawNote({ userCode, info }: { userCode: Code; info?: string }, 
   const name = sameCode(userCode, listedUser) ? '' : lookup('TreeStore').getUser(userCode)?.name;
   return name ? markup`<b>${name}</b>${written && markup`: ${written}`}` : written;
 }
+
+/** The picture of the item that a row belongs to, where rows are of several items. */
+export function drawItemPicture(picture: string | undefined): Markup {
+  if (picture) return markup`<div class="ux-standard-list-picture"><img src="${picture}" alt="" loading="lazy"></div>`;
+  return markup`<div class="ux-standard-list-picture noPicture"><span class="ux-standard-list-infoBottom">${text('no.photo')}</span></div>`;
+}

@@ -15,6 +15,7 @@ import { drawBalanceBox } from '../components/balance-box.ts';
 import { drawBalance } from '../components/balance-change.ts';
 import { InlineInfo } from '../components/inline-info.ts';
 import { drawMemberRow, getMemberName, getMemberPicture } from '../components/member-row.ts';
+import { explainParts } from '../components/part-hints.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
 import type { ArchiveRow } from '../components/usage-rows.ts';
 import { App } from '../core/app.ts';
@@ -26,7 +27,6 @@ import type { CostsDetailsModel } from '../model/cost.ts';
 import { List } from '../toolkit/list.ts';
 import { drawNewestCost } from './cost-row.ts';
 import { CostScreen } from './cost-screen.ts';
-import { showOverviewHints } from './costs-hints.ts';
 import {
   createMemberRows,
   createOverviewRows,
@@ -120,7 +120,16 @@ export class ViewItemCosts extends CostScreen {
 
   override onViewActivated(): void {
     super.onViewActivated();
-    showOverviewHints(this.list.el, this.addButton);
+    explainParts(this, [
+      ['item.costs.title', 'app.demo.viewItemCosts1.msg'],
+      ['item.costs.yourBalance', 'app.demo.viewItemCosts3.msg', '.totalBalance'],
+      ['app.demo.viewItemCosts2.title', 'app.demo.viewItemCosts2.msg', '.totalValue'],
+      ['app.demo.viewItemCosts4.title', 'app.demo.viewItemCosts4.msg', '.totalSavings'],
+      ['item.costs.title', 'item.costs.newestItem.info', '.newestItem'],
+      ['item.active.title', 'item.active.costs.info', '.activeItem'],
+      ['archived', 'item.archived.info', '.archivedItem'],
+      ['app.demo.viewItemCosts5.title', 'app.demo.viewItemCosts5.msg', this.addButton],
+    ]);
   }
 
   // ------------------------------------------------------------------------------------------------- what it shows

@@ -4,6 +4,7 @@ import { Container } from '../base/container.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
+import { drawItemPicture } from '../components/member-row.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { formatMoney } from '../core/numbers.ts';
@@ -88,11 +89,7 @@ export class ViewOfflineItems extends Panel {
 
 function drawRow({ name, picture, status, info, value }: OfflineItemsModel['data']): Markup {
   return markup`<div class="ux-standard-list-item-wrapper">
-    <div class="ux-standard-list-picture ${!picture && 'noPicture'}">${
-      picture
-        ? markup`<img src="${picture}" alt="" loading="lazy">`
-        : markup`<span class="ux-standard-list-infoBottom">${text('no.photo')}</span>`
-    }</div>
+    ${drawItemPicture(picture)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
         <div class="ux-standard-list-value">${formatMoney(value, 2, '.', ',')}</div></div>

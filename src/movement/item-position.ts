@@ -3,14 +3,13 @@ import type { Code } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { markup } from '../base/markup.ts';
-import { dispatch } from '../base/registry.ts';
 import { type GroupHeading, Store } from '../base/store.ts';
 import { openView, registerView } from '../base/views.ts';
+import { explainParts } from '../components/part-hints.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
 import { createUsageRows, drawUsageRow, UsageModel } from '../components/usage-rows.ts';
-import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { countText, text, textMarkup } from '../core/texts.ts';
+import { countText, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
@@ -160,28 +159,15 @@ export class PanelItemPosition extends MovementScreen {
   override onViewActivated(): void {
     super.onViewActivated();
     const usesMotor = this.getItem().hasMotorHours();
-    const hint = (title: string, selector: string, key: string, info = key): InstructionMessage => ({
-      instructionKey: key,
-      title: { text: textMarkup(title) },
-      text: textMarkup(info),
-      showByEl: this.pointAt(selector),
-    });
-    const add = `item.position.${usesMotor ? 'motorhours' : 'movement'}.info`;
-    dispatch({
-      controller: 'controllerInstructions',
-      action: 'showMessages',
-      defaults: { highlight: 'box', ui: 'confirm' },
-      messages: [
-        hint('item.edit.location', '.positionBlock', 'item.position.info'),
-        hint(usesMotor ? 'item.motorhours' : 'item.movement', '.addMovement', 'item.position.movement.info', add),
-        hint('item.active.title', '.activeItem', 'item.active.info'),
-        hint('archived', '.archivedItem', 'item.archived.info'),
-      ],
-    });
-  }
-
-  private pointAt(selector: string): MessageTarget {
-    return { fn: () => this.el.querySelector<HTMLElement>(selector), highlight: 'box' };
+    const [unit, add] = usesMotor
+      ? ['item.motorhours', 'item.position.motorhours.info']
+      : ['item.movement', 'item.position.movement.info'];
+    explainParts(this, [
+      ['item.edit.location', 'item.position.info', '.positionBlock'],
+      [unit, add, '.addMovement', 'item.position.movement.info'],
+      ['item.active.title', 'item.active.info', '.activeItem'],
+      ['archived', 'item.archived.info', '.archivedItem'],
+    ]);
   }
 }
 
