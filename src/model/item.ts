@@ -2,7 +2,6 @@ import { type Code, sameCode } from '../base/code.ts';
 import type { Markup } from '../base/markup.ts';
 import { Observable } from '../base/observable.ts';
 import { lookup } from '../base/registry.ts';
-import { App } from '../core/app.ts';
 import { AppCodes } from '../core/codes.ts';
 import { parseDate } from '../core/dates.ts';
 import { clone, compare } from '../core/helpers.ts';
@@ -32,6 +31,7 @@ import {
 } from './item-config.ts';
 import { type CostsPerPerson, isBalanced, listAllCosts, sumCostsPerPerson } from './item-costs.ts';
 import { ItemLocation } from './item-location.ts';
+import { ItemMembers } from './item-members.ts';
 import { ItemNotes } from './item-notes.ts';
 import { type ItemPicture, ItemPictureList, type PictureNode } from './item-pictures.ts';
 import { getPriceForBooking, getPriceForDistance } from './item-prices.ts';
@@ -46,7 +46,7 @@ import {
   mayBook,
 } from './item-status.ts';
 import { ItemTracking, type TrackedPosition } from './item-tracking.ts';
-import { ItemUser } from './item-user.ts';
+import type { ItemUser } from './item-user.ts';
 import type { LocationModel, Position } from './location.ts';
 import type { LoggedMovement } from './logged-movement.ts';
 import type { MovementDetailsModel } from './movement.ts';
@@ -156,7 +156,7 @@ export class Item extends Observable<ItemEvents> {
   messages?: unknown;
 
   config = new ItemConfig();
-  users: ItemUser[] = [];
+  private readonly members = new ItemMembers();
   readonly pictures = new ItemPictureList();
   readonly notes = new ItemNotes();
   readonly shares: ItemBookings = { store: new ItemStoreBooking({ itemObject: this }), object: [], objectDirty: false };
@@ -166,7 +166,6 @@ export class Item extends Observable<ItemEvents> {
   /** The lists that have come since the costs were last explained. */
   updatedObjects = { bookings: false, costs: false, movement: false };
 
-  private usersByCode = new Map<string, ItemUser>();
   /** Of a copy for a form: what it said at first. The item itself may have been changed by others since. */
   private copied?: FormValues;
 
@@ -321,20 +320,16 @@ export class Item extends Observable<ItemEvents> {
 
   // -------------------------------------------------------------------------------------------- members
 
+  get users(): ItemUser[] {
+    return this.members.list;
+  }
+
+  setUsers(users: ItemUser[]): void {
+    this.members.set(users);
+  }
+
   setUser(entry: MemberEntry): void {
-    const { userCode, name, invitation_accepted, request_accepted, costsReceiver, admin, picture, online } = entry;
-    const member = this.getUser(userCode) ?? this.addMember(userCode, entry.messages);
-    Object.assign(member, {
-      name,
-      invitation_accepted,
-      request_accepted,
-      costsReceiver: Boolean(Number(costsReceiver)),
-      admin,
-      picture,
-      online: Boolean(Number(online)),
-      objectDirty: entry.objectDirty,
-      removed: false,
-    });
+    this.members.update(entry);
     this.forgetSums();
     this.fireOnce('UpdatedUsers');
   }
@@ -344,18 +339,6 @@ export class Item extends Observable<ItemEvents> {
     this.shares.bookingsPerUserObject = undefined;
     this.location.movementsPerUserObject = undefined;
     this.fireBalanceChange();
-  }
-
-  private addMember(userCode: Code, messages: unknown): ItemUser {
-    const member = new ItemUser(userCode);
-    member.setMessages(messages);
-    this.setUsers([...this.users, member]);
-    return member;
-  }
-
-  setUsers(users: ItemUser[]): void {
-    this.users = users;
-    this.usersByCode = new Map(users.map((user) => [String(user.userCode), user]));
   }
 
   /** The member stays in the list until everybody has heard of it. */
@@ -369,11 +352,11 @@ export class Item extends Observable<ItemEvents> {
   }
 
   deleteUser(userCode: Code): void {
-    if (this.getUser(userCode)) this.setUsers(this.users.filter((user) => !sameCode(user.userCode, userCode)));
+    this.members.delete(userCode);
   }
 
   getUser(userCode?: Code): ItemUser | undefined {
-    return this.usersByCode.get(String(userCode));
+    return this.members.get(userCode);
   }
 
   getUserIndex(userCode: Code): number | undefined {
@@ -386,13 +369,7 @@ export class Item extends Observable<ItemEvents> {
   }
 
   getUsers(withoutMe = false, onlyAccepted = false, withoutDeleted = false): ItemUser[] {
-    const { myUserCode } = App.config;
-    return this.users.filter((user) => {
-      if (user.removed) return false;
-      if (withoutMe && sameCode(user.userCode, myUserCode)) return false;
-      if (onlyAccepted && !(user.request_accepted && user.invitation_accepted)) return false;
-      return !(withoutDeleted && lookup('TreeStore').getUser(user.userCode)?.deleted);
-    });
+    return this.members.find(withoutMe, onlyAccepted, withoutDeleted);
   }
 
   getUserCodes(withoutMe = false, onlyAccepted = false): Code[] {
@@ -417,8 +394,7 @@ export class Item extends Observable<ItemEvents> {
 
   /** Requests that wait for an administrator. */
   getUserBadges(): number {
-    if (this.admin !== 1) return 0;
-    return this.users.filter((user) => user.invitation_accepted && !user.request_accepted).length;
+    return this.admin === 1 ? this.members.countRequests() : 0;
   }
 
   getBadges(): number {
@@ -672,7 +648,7 @@ export class Item extends Observable<ItemEvents> {
     copy.settings = this.settings && { ...this.settings };
     copy.objectDirty = false;
     copy.pictures.set(this.pictures.copyNode());
-    copy.setUsers(this.users.map((user) => Object.assign(new ItemUser(), user)));
+    copy.setUsers(this.members.copy());
     copy.config = this.config.clone();
     copy.copied = copy.getFormValues();
     return copy;
