@@ -1,3 +1,4 @@
+import { shrinkPhoto } from '../core/photo.ts';
 import { getUrl } from '../core/urls.ts';
 
 /** How a frame cuts a picture: `scale` and the offsets are fractions of the frame's and the drawn picture's width. */
@@ -44,7 +45,8 @@ export class ImageClass {
   static async fromFile(file: Blob): Promise<ImageClass> {
     const bitmap = await createImageBitmap(file, { resizeWidth: 1, resizeHeight: 1 });
     bitmap.close();
-    return ImageClass.from({ file, source: URL.createObjectURL(file) });
+    const photo = await shrinkPhoto(file);
+    return ImageClass.from({ file: photo, source: URL.createObjectURL(photo) });
   }
 
   /** Where to show it from. With `false` the bare file name. */

@@ -5,6 +5,7 @@ import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { text } from '../../core/texts.ts';
 import { getImageUrl } from '../../core/urls.ts';
+import type { Params } from '../../net/request.ts';
 import { TextFieldOption } from '../../toolkit/option-row.ts';
 import { ItemIcon } from '../item-icon.ts';
 import {
@@ -29,6 +30,8 @@ export interface StripConfig {
   myPictureSheetOptions?: Pick<SelectionConfig, 'limit' | 'disabled' | 'title'>;
   /** Sends new pictures at once. Those that couldn't be sent are marked. */
   uploads?: TemporaryUploads;
+  /** Sent with each of them: { client: 'promotion' }. */
+  postParams?: Params;
   /** Gets all entries, deleted ones included, each time that the user leaves the selection sheet. */
   callback?: (pictures: PictureEntry[]) => void;
 }
@@ -98,13 +101,13 @@ export class PictureLib extends TextFieldOption {
       alert({ ui: 'decline', title: text('offline.title'), msg: text('offline.picture.msg') });
       return;
     }
-    const { myPictureSheetOptions, uploads, callback } = this.viewConfig;
+    const { myPictureSheetOptions, uploads, postParams, callback } = this.viewConfig;
     const viewConfig: SelectionConfig = {
       ...myPictureSheetOptions,
       pictures: this.entries,
       callback: (pictures) => {
         this.setPictures(pictures);
-        uploads?.uploadPictures({ data: pictures });
+        uploads?.uploadPictures({ data: pictures, postParams });
         callback?.(pictures);
       },
     };

@@ -234,6 +234,14 @@ describe('the crop', () => {
   });
 });
 
+test('a photo too large to send is drawn smaller, others are sent as they are', async () => {
+  const small = await draw(300, 200);
+  expect((await ImageClass.fromFile(small)).file).toBe(small);
+  const { file, source } = await ImageClass.fromFile(await draw(6000, 3000));
+  const { width, height } = await createImageBitmap(file as Blob);
+  expect([width, height, source]).toEqual([2560, 1280, expect.stringContaining('blob:')]);
+});
+
 describe("an item's pictures", () => {
   const state = (item: Item): unknown[] =>
     (item.getPictures() ?? []).map(({ reference, displayPic }) => [!reference.isEmpty(), displayPic]);
