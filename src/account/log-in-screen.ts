@@ -18,14 +18,13 @@ import { User } from '../model/user.ts';
 import type { RememberedAccount } from '../net/remembered-accounts.ts';
 import { type ClientAnswer, isAnswered, type Params } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
-import { CheckboxField } from '../toolkit/checkbox.ts';
 import { ClickableText } from '../toolkit/clickable-text.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
-import { TextField } from '../toolkit/text-field.ts';
 import { TextSpacer } from '../toolkit/text-spacer.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { EntryFields } from './entry-fields.ts';
 import { type EntryForm, type EntryMode, findMistake, setsPassword } from './entry-form.ts';
 import { LOG_IN_TIMEOUT, tellUnanswered } from './unanswered.ts';
 
@@ -62,9 +61,7 @@ export class ViewWelcomeWeb extends Panel {
   override backgroundNoForm = true;
   override autoRemoveWaiting = false;
   declare viewConfig: Panel['viewConfig'] & LogInConfig;
-  private emailField?: TextField;
-  private passwordField!: TextField;
-  private repeatField?: TextField;
+  private fields!: EntryFields;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -151,8 +148,9 @@ export class ViewWelcomeWeb extends Panel {
       link.addCls('leftAligned');
       card.add(link);
     }
+    this.fields = new EntryFields(this.viewConfig, () => this.onLoginButtonPressed());
     card.add(
-      this.createFields(),
+      FieldSet.create({ items: this.fields.components }),
       Button.create({
         text: text(SUBMIT_TEXTS[mode]),
         ui: 'confirm',
@@ -186,98 +184,25 @@ export class ViewWelcomeWeb extends Panel {
       this.signUp({ mode: 'acLogin', email });
       return;
     }
-    this.emailField?.setValue(email);
+    this.fields.setEmail(email);
     Object.assign(this.viewConfig, { email, password: aid });
     this.onSubmitAction(true);
-  }
-
-  private createFields(): FieldSet {
-    const { viewConfig, mode } = this;
-    const submit = (): void => this.onLoginButtonPressed();
-    const isNew = mode === 'passwordReset';
-    this.passwordField = this.createPasswordField(
-      'password',
-      isNew ? 'settings.profile.password.new.placeholder' : 'password',
-    );
-    if (setsPassword(mode)) {
-      this.repeatField = this.createPasswordField('passwordRepeat', 'passwordRepeat');
-      this.repeatField.addListener('action', submit);
-    }
-    this.passwordField.addListener('action', () => (this.repeatField ? this.repeatField.focus() : submit()));
-    if (viewConfig.emailFieldVisible !== false) this.emailField = this.createEmailField();
-    const fields = [this.emailField, this.passwordField, this.repeatField, this.createRememberField()];
-    return FieldSet.create({ items: fields.filter((field) => field !== undefined) });
-  }
-
-  private createEmailField(): TextField {
-    const field = TextField.create({
-      name: 'email',
-      inputType: 'email',
-      placeHolder: text('emailAddress'),
-      autoComplete: 'username',
-      value: this.viewConfig.email ?? '',
-      disabled: this.mode === 'acLogin',
-    });
-    field.addListener({
-      blur: () => {
-        this.viewConfig.email = field.getValue();
-      },
-      action: () => this.passwordField.focus(),
-    });
-    return field;
-  }
-
-  private createPasswordField(name: 'password' | 'passwordRepeat', placeHolder: string): TextField {
-    const field = TextField.create({
-      name,
-      inputType: 'password',
-      placeHolder: text(placeHolder),
-      autoComplete: setsPassword(this.mode) ? 'new-password' : 'current-password',
-      value: this.viewConfig[name] ?? '',
-    });
-    const keep = (): void => {
-      this.viewConfig[name] = field.getValue();
-    };
-    field.addListener({ keyup: keep, change: keep });
-    return field;
-  }
-
-  /** Only a browser can be somebody else's. */
-  private createRememberField(): CheckboxField | undefined {
-    const { viewConfig } = this;
-    viewConfig.rememberPassword = device.deviceReady || Boolean(viewConfig.rememberPassword);
-    if (device.deviceReady || this.mode === 'passwordReset') return undefined;
-    const field = CheckboxField.create({
-      label: text('login.remember.password.label'),
-      checked: viewConfig.rememberPassword,
-    });
-    field.addListener('change', (_field, checked) => {
-      viewConfig.rememberPassword = checked;
-    });
-    return field;
   }
 
   // ------------------------------------------------------------------------------------------------ sending
 
   onLoginButtonPressed(): void {
     if (this.isWaiting) return;
-    this.viewConfig.password = this.passwordField.getValue();
-    if (this.emailField) this.viewConfig.email = this.emailField.getValue();
+    this.fields.read();
     if (this.validateInput()) this.onSubmitAction();
   }
 
   validateInput(): boolean {
     const mistake = findMistake(this.viewConfig);
     if (!mistake) return true;
-    if (mistake.clearsPasswords) this.clearPasswords();
+    if (mistake.clearsPasswords) this.fields.clearPasswords();
     alert({ title: text(mistake.title), msg: text(mistake.msg), ui: 'decline' });
     return false;
-  }
-
-  clearPasswords(): void {
-    Object.assign(this.viewConfig, { password: '', passwordRepeat: '' });
-    this.passwordField.setValue('');
-    this.repeatField?.setValue('');
   }
 
   /** `isRemembered`: the password is the credential that the phone keeps. */
@@ -352,7 +277,7 @@ export class ViewWelcomeWeb extends Panel {
   }
 
   private resetPassword(): void {
-    if (this.emailField) this.viewConfig.email = this.emailField.getValue();
+    this.fields.readEmail();
     this.signUp({ mode: 'passwordReset', email: this.viewConfig.email, emailFieldVisible: this.mode !== 'acLogin' });
   }
 
