@@ -8,6 +8,8 @@ import { Container } from '../base/container.ts';
 import { markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { tellNotSaved } from '../core/alert.ts';
+import { App } from '../core/app.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { CheckList } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
@@ -203,6 +205,7 @@ export class CheckListEditor extends Container {
       wait: { target: this },
       callbackFunction: (answer) => {
         if (answer.success) this.fireEvent('close');
+        else if (App.config.hasConnection) tellNotSaved();
         onChangeItemFn?.(answer);
       },
     });

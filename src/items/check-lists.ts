@@ -3,6 +3,8 @@ import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { openView } from '../base/views.ts';
+import { tellNotSaved } from '../core/alert.ts';
+import { App } from '../core/app.ts';
 import type { CheckList } from '../core/protocol.ts';
 import { countText, text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
@@ -82,7 +84,8 @@ function choose(panel: FloatingList, { id }: CheckList, { item, onChangeItemFn }
     params: { action: 'addchecklist', ic: item.itemCode, checklist: JSON.stringify({ id }) },
     wait: { target: panel },
     callbackFunction: (answer) => {
-      if (answer.success) panel.hide(true);
+      panel.hide(true);
+      if (!answer.success && App.config.hasConnection) tellNotSaved();
       onChangeItemFn?.(answer);
     },
   });

@@ -133,7 +133,7 @@ function forgetLogInOfPage(): void {
   App.config.autoLoginExternal = false;
   const address = new URL(location.href);
   address.searchParams.delete('autoLogin');
-  history.replaceState(null, '', address);
+  history.replaceState(history.state, '', address);
 }
 
 async function takeConfiguration(answer: AppConfigAnswer): Promise<void> {
