@@ -25,6 +25,8 @@ export default defineConfig({
         optimizeDeps: { include: ['leaflet'] },
         test: {
           name: 'browser',
+          // Tests ask no foreign server for maps.
+          env: { VITE_TILE_ADDRESS: '' },
           include: ['src/**/*.browser.test.ts'],
           testTimeout: 60_000,
           retry: 2,

@@ -1,4 +1,5 @@
 /// <reference types="vite/client" />
+import { publicTiles } from '../src/core/map-tiles.ts';
 
 /** Who has more rights than others in the demonstration. */
 export const demoAdministrators = { superUser: 'omar@example.org', tenantAdmin: 'anna@example.org' };
@@ -53,7 +54,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     dataFolder: env.KORVALTA_DATA ?? 'data',
     clientFolder: env.KORVALTA_CLIENT ?? 'dist/client',
     development: env.KORVALTA_DEV === '1',
-    tileAddress: env.KORVALTA_TILES ?? import.meta.env.VITE_TILE_ADDRESS ?? '',
+    tileAddress: env.KORVALTA_TILES ?? import.meta.env.VITE_TILE_ADDRESS ?? publicTiles.address,
     embeddedBy: env.KORVALTA_EMBEDDED_BY ?? '',
     passwordCost: Number(env.KORVALTA_PASSWORD_COST ?? 15),
     tracking: env.KORVALTA_TRACKING === '1',

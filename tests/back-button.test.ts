@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { logIn, refuseHints, Service, SIZES, SOON } from './journey.ts';
+import { logIn, playTileServer, refuseHints, Service, SIZES, SOON } from './journey.ts';
 
 /**
  * A browser with an extension that presses its back button: as for a user, it passes over what pages add to the history
@@ -23,6 +23,7 @@ async function openWithButton(folder: string, size: keyof typeof SIZES) {
   });
   onTestFinished(() => context.close());
   context.setDefaultTimeout(SOON.timeout);
+  await playTileServer(context);
   const worker = context.serviceWorkers()[0] ?? (await context.waitForEvent('serviceworker'));
   const page = context.pages()[0] ?? (await context.newPage());
   const session = await context.newCDPSession(page);

@@ -3,8 +3,9 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
+import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { afterAll, expect, onTestFinished } from 'vitest';
+import { publicTiles } from '../src/core/map-tiles.ts';
 
 /** The built client in a real browser against the built service, as its users have them. */
 
@@ -89,6 +90,7 @@ export async function openBrowser(
 ): Promise<Page> {
   browser ??= chromium.launch({ executablePath: process.env.CHROMIUM_PATH });
   const context = await (await browser).newContext({ ...SIZES[size], locale: 'en-GB', baseURL: address, ...options });
+  await playTileServer(context);
   const errors: string[] = [];
   context.setDefaultTimeout(SOON.timeout);
   const page = await context.newPage();
@@ -100,6 +102,15 @@ export async function openBrowser(
   await prepare?.(page);
   await page.goto(path);
   return page;
+}
+
+const TILE = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+/** Maps ask a server that isn't ours for their tiles. */
+export async function playTileServer(context: BrowserContext): Promise<void> {
+  const { origin } = new URL(publicTiles.address);
+  const answer = { contentType: 'image/png', body: Buffer.from(TILE, 'base64') };
+  await context.route(`${origin}/**`, (route) => route.fulfill(answer));
 }
 
 export async function logIn(

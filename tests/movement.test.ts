@@ -56,6 +56,8 @@ test('whoever moves the item shows the others where it is', async () => {
   await openPosition(anna, 'anna@example.org');
   await anna.locator('.positionBy', { hasText: 'Ben Lindner' }).waitFor();
   await anna.getByText('Change', { exact: true }).click();
+  await anna.locator('.mapCanvas img.leaflet-tile-loaded').first().waitFor();
+  await anna.getByRole('link', { name: '© OpenStreetMap contributors' }).waitFor();
   await anna.getByRole('button', { name: 'Set position' }).click();
   await anna.locator('.mapCanvas').click({ position: { x: 150, y: 300 } });
   await anna.getByRole('button', { name: 'Save' }).click();

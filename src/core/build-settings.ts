@@ -1,4 +1,5 @@
 /// <reference types="vite/client" />
+import { publicTiles } from './map-tiles.ts';
 
 /**
  * What belongs to an installation and not to the code. Each value comes from a variable of the build; without any,
@@ -21,12 +22,16 @@ export interface BuildSettings {
   overwritesIntegrity: string;
   /** Pattern of the map's tile addresses, with {z}, {x} and {y}. Empty: a plain ground. */
   tileAddress: string;
-  /** Whom the map's makers want to be named. */
+  /** Whom the map's makers want to be named, and their page about it. */
   tileCredit: string;
+  tileCreditPage: string;
 }
 
 const env = import.meta.env;
 const previewEmail = env.VITE_PREVIEW_EMAIL ?? 'preview@korvalta.example';
+// Other tiles have other makers.
+const tiles =
+  env.VITE_TILE_ADDRESS === undefined ? publicTiles : { address: env.VITE_TILE_ADDRESS, credit: '', creditPage: '' };
 
 export const buildSettings: Readonly<BuildSettings> = {
   server: env.VITE_SERVER ?? '',
@@ -36,6 +41,7 @@ export const buildSettings: Readonly<BuildSettings> = {
   pushSenderId: env.VITE_PUSH_SENDER_ID ?? '',
   previewAccountEmails: [previewEmail, `_${previewEmail}`],
   overwritesIntegrity: env.VITE_OVERWRITES_INTEGRITY ?? '',
-  tileAddress: env.VITE_TILE_ADDRESS ?? '',
-  tileCredit: env.VITE_TILE_CREDIT ?? '',
+  tileAddress: tiles.address,
+  tileCredit: env.VITE_TILE_CREDIT ?? tiles.credit,
+  tileCreditPage: env.VITE_TILE_CREDIT_PAGE ?? tiles.creditPage,
 };

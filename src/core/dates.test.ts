@@ -99,6 +99,9 @@ describe.each(['Europe/Berlin', 'America/New_York'])('with the device in %s', (z
     ['de-DE', 'dd.MM.yy, HH:mm'],
     ['fr-FR', 'dd/MM/yyyy, HH:mm'],
     ['es-ES', 'd/M/yy, H:mm'],
+    ['fr-CA', 'yyyy-MM-dd, HH:mm'],
+    ['bg-BG', 'd.MM.yy, H:mm'],
+    ['ko-KR', 'yy. M. d, a h:mm'],
   ])('knows the pattern of %s', (language, pattern) => {
     expect(getLocalePattern(language)).toBe(pattern);
   });

@@ -12,11 +12,17 @@ export function getLocalePattern(language: string): string {
 
 function toPattern(format: Intl.DateTimeFormat): string {
   const hour = format.resolvedOptions().hour12 ? 'h' : 'H';
-  const pieces = format.formatToParts(SAMPLE).map(({ type, value }) => {
+  const parts = format.formatToParts(SAMPLE);
+  // "35. 3. 4.", "4.03.35 г."
+  if (parts.at(-1)?.type === 'literal') parts.pop();
+  const pieces = parts.map(({ type, value }) => {
     if (type === 'hour') return hour.repeat(value.length);
     if (type === 'dayPeriod') return 'a';
-    // Words between the parts, and marks for the direction of writing, say nothing in a pattern.
-    return LETTERS[type]?.repeat(value.length) ?? value.replace(/[\p{L}\p{Cf}]/gu, '').replace(/\s/g, ' ');
+    if (LETTERS[type]) return LETTERS[type].repeat(value.length);
+    // "05 h 06"
+    if (/^\s*\p{L}+\s*$/u.test(value)) return ':';
+    // Marks for the direction of writing say nothing in a pattern.
+    return value.replace(/\p{Cf}/gu, '').replace(/\s/g, ' ');
   });
   return pieces.join('').trim();
 }

@@ -104,7 +104,7 @@ export class MapView extends Container {
 
   private updateNote(): void {
     this.note?.remove();
-    this.note = createMapNote(App.config.hasConnection && this.hasTiles);
+    this.note = createMapNote(App.config.hasConnection && this.hasTiles, true);
     this.el.append(this.note);
   }
 
