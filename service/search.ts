@@ -17,3 +17,11 @@ export interface Search {
   /** What stands beside the first page. */
   tell?: (call: UserCall) => Partial<Answer> & Record<string, unknown>;
 }
+
+/** Accents and capitals make no difference. */
+export function toComparable(text: string): string {
+  return text
+    .normalize('NFD')
+    .replace(/\p{Mark}/gu, '')
+    .toLowerCase();
+}

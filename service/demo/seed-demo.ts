@@ -4,6 +4,7 @@ import type { PictureKind } from '../pictures.ts';
 import { grantRights } from '../rights.ts';
 import type { Service } from '../service.ts';
 import { tellAll } from './household.ts';
+import { neighbourPictures, neighbours, tellNeighbours } from './neighbours.ts';
 import { demoPicture } from './pictures.ts';
 
 /** The members of the demonstration household and a friend. They all have the demonstration's password. */
@@ -18,19 +19,26 @@ const people = {
 export async function seedDemo(service: Service): Promise<void> {
   const { db, passwords, settings } = service;
   const password = await passwords.hash(settings.demonstrationPassword);
-  const faces = await keepPictures(service, 'user', ['person-mia', 'person-anna', 'person-ben', 'person-omar']);
+  const everybody = { ...people, ...neighbours };
+  const names = Object.keys(everybody) as (keyof typeof everybody)[];
+  const faces = await keepPictures(
+    service,
+    'user',
+    names.map((name) => `person-${name}` as const),
+  );
   const pictures = {
-    ...(await keepPictures(service, 'item', ['van', 'boat', 'flat', 'bicycle', 'tools'])),
+    ...(await keepPictures(service, 'item', ['van', 'boat', 'flat', 'bicycle', ...neighbourPictures])),
     ...(await keepPictures(service, 'cost', ['receipt'])),
   };
   db.change((rev) => {
     const sql = 'UPDATE users SET picture = ?, sampleDroppedRev = ? WHERE userCode = ?';
-    const add = (name: keyof typeof people): User => {
-      const { userCode } = addUser(db, { ...people[name], password, langCode: 1 });
+    const add = (name: keyof typeof everybody): User => {
+      const { userCode } = addUser(db, { ...everybody[name], password, langCode: 1 });
       db.run(sql, faces[`person-${name}`], rev, userCode);
       return getUser(db, userCode)!;
     };
     tellAll(db, { mia: add('mia'), anna: add('anna'), ben: add('ben'), omar: add('omar'), pictures });
+    tellNeighbours(db, { noor: add('noor'), tom: add('tom'), yuki: add('yuki') }, pictures);
     const { name, picture } = previewUser;
     addUser(db, { userCode: PREVIEW_USER, name, email: settings.previewEmail, password, langCode: 1 });
     db.run(sql, picture, rev, PREVIEW_USER);

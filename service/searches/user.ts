@@ -3,7 +3,7 @@ import { getDistanceFromLatLonInKm } from '../../src/model/location.ts';
 import type { User } from '../accounts.ts';
 import { isReserved, rememberFound } from '../acquaintances.ts';
 import type { UserCall } from '../calls.ts';
-import type { Search } from '../search.ts';
+import { type Search, toComparable } from '../search.ts';
 
 /** People by a part of their name, the nearest first. */
 export default {
@@ -42,12 +42,4 @@ function toFound(
   const found: Found = { userCode, name, picture, info: '' };
   if (lat === null || lng === null || ownLat === null || ownLng === null) return found;
   return { ...found, distance: Math.ceil(getDistanceFromLatLonInKm(ownLat, ownLng, lat, lng)) };
-}
-
-/** Accents and capitals make no difference. */
-function toComparable(name: string): string {
-  return name
-    .normalize('NFD')
-    .replace(/\p{Mark}/gu, '')
-    .toLowerCase();
 }

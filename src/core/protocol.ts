@@ -308,6 +308,21 @@ export interface UserProfileAnswer extends Answer {
 /** What the service has found: the rows of one page. What they hold depends on the kind of search. */
 export interface SearchAnswer extends Answer {
   object?: { searchResults: object[]; hasMore: boolean };
+  /** "item" and "wish": about where the user is, for a client that doesn't know. */
+  roughPosition?: { lat: number; lng: number };
+}
+
+/** An item or a wish that everybody near it can find. */
+export interface FoundItem extends ItemPreview {
+  /** It has prices. */
+  valuePricePer: Flag;
+  /** -1: none. */
+  valueCurrency: number;
+  valuePricePerHour: number;
+  valuePricePerDistance: number;
+  valueMovementUnit: number;
+  wishPrice: number;
+  wishPersons: number;
 }
 
 /** Somebody whom a search by name has found. */

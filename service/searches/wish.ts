@@ -1,0 +1,3 @@
+import { searchPublicItems } from '../items/public-items.ts';
+
+export default searchPublicItems('wish');
