@@ -9,7 +9,7 @@ import { expect, test } from 'vitest';
 const FLOORS = [
   ['main.ts'],
   ['start'],
-  ['account', 'bookings', 'chat', 'costs', 'itemform', 'items', 'movement', 'stats', 'users'],
+  ['account', 'bookings', 'chat', 'costs', 'itemform', 'items', 'market', 'movement', 'stats', 'users'],
   ['shell'],
   ['components'],
   ['toolkit'],

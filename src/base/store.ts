@@ -75,6 +75,11 @@ export class Store<R extends AnyRecord = AnyRecord> extends Observable<StoreEven
     return this.records.length;
   }
 
+  /** With those that a filter hides. */
+  getTotalCount(): number {
+    return this.loaded.length;
+  }
+
   getAt(index: number): R | undefined {
     return this.records[index];
   }

@@ -1,6 +1,7 @@
 import { EXPENSES } from '../components/categories/categories.ts';
+import { getWishPicture } from '../components/wish-picture.ts';
 import { MandantConfig, type TenantSettingName } from '../core/tenant.ts';
-import { AppRes, text } from '../core/texts.ts';
+import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { ItemSettingName } from '../model/item-config.ts';
 
@@ -40,11 +41,6 @@ export function listKinds(atStart: boolean): Kind[] {
       const title = text(isItem ? `entry.option.${key}.title` : `entry.option.${key}`);
       return { id, code, title, info: isItem ? text(`entry.option.${key}`) : '', picture: getImageUrl(picture) };
     });
-}
-
-/** It has words on it. */
-export function getWishPicture(): string {
-  return `was_wuenschst_du_dir_${AppRes.langCode}.png`;
 }
 
 type Settings = Partial<Record<ItemSettingName, number>>;

@@ -1,11 +1,12 @@
 import type { Component } from '../base/component.ts';
 import { getCategoryField } from '../components/categories/category-row.ts';
 import { getVisibilityFieldSet } from '../components/map/visibility-field-set.ts';
+import { getWishPicture } from '../components/wish-picture.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { ItemFormPage } from './item-form-page.ts';
-import { getWishPicture, type KindName } from './item-kinds.ts';
+import type { KindName } from './item-kinds.ts';
 import { getCostsPerDistance, getCostsPerHour, getCurrencyField } from './pages/price-fields.ts';
 import { getWishFieldSet } from './wish-settings.ts';
 

@@ -107,20 +107,6 @@ export class MessagesListModel extends DataRecord<DataOf<typeof messagesListFiel
   static override readonly fields = messagesListFields;
 }
 
-const searchedItemFields = {
-  itemCode: textField(),
-  name: textField(),
-  info: textField(),
-  picture: valueField<unknown>(),
-  location: valueField<unknown>(),
-  results: valueField<unknown>(),
-};
-
-/** An item or a wish that the service found. */
-export class ModelSearchedItems extends DataRecord<DataOf<typeof searchedItemFields> & { group?: string }> {
-  static override readonly fields = searchedItemFields;
-}
-
 const searchedUserFields = {
   userCode: textField(),
   name: textField(),

@@ -3,13 +3,13 @@ import { text } from '../core/texts.ts';
 import {
   MessagesListModel,
   ModelContacts,
-  ModelSearchedItems,
   ModelSearchedUsers,
   type RowOrder,
   ServerUserModel,
 } from './list-records.ts';
 import { PagedStore } from './paged-store.ts';
-import { SearchStore } from './search-store.ts';
+import { getSearchHeading, SearchStore } from './search-store.ts';
+import { ModelSearchedItems, SearchedItemsStore } from './searched-items.ts';
 import { shareStore } from './shared-stores.ts';
 import { UserGroupModel } from './user-group.ts';
 
@@ -50,14 +50,6 @@ class MessagesListStore extends PagedStore<MessagesListModel> {
   }
 }
 
-class SearchedItemsStore extends SearchStore<ModelSearchedItems> {
-  override model = ModelSearchedItems;
-
-  override getGroupString(): string {
-    return getSearchHeading(this.activeSearchValue, 'search.items.group.around');
-  }
-}
-
 class SearchedUsersStore extends SearchStore<ModelSearchedUsers> {
   override model = ModelSearchedUsers;
   override mode = 'user' as const;
@@ -65,10 +57,6 @@ class SearchedUsersStore extends SearchStore<ModelSearchedUsers> {
   override getGroupString(): string {
     return getSearchHeading(this.activeSearchValue, 'search.users.group.around');
   }
-}
-
-function getSearchHeading(searched: string | undefined, around: string): string {
-  return searched ? text('search.resultText', [searched]) : text(around);
 }
 
 class SearchedUserProfileStore extends SearchStore<ModelSearchedItems> {
@@ -138,6 +126,7 @@ export const stores = {
   /** Conversations with single people. The home list may lie below them. */
   directChats: shareStore(MessagesListStore.create()),
   searchedItems: shareStore(SearchedItemsStore.create()),
+  searchedWishes: shareStore(SearchedItemsStore.create({ mode: 'wish' })),
   /** What a person offers. */
   searchedUserProfile: shareStore(SearchedUserProfileStore.create()),
   searchedUsers: shareStore(SearchedUsersStore.create()),

@@ -1,6 +1,7 @@
 import type { AnyRecord } from '../base/record.ts';
 import { dispatch } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { text } from '../core/texts.ts';
 
 /** Each is a search of its own in the service. */
 export type SearchMode = 'item' | 'wish' | 'user' | 'userActivity' | 'userActivityDetails' | 'itemActivity' | 'linking';
@@ -43,8 +44,20 @@ export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
     this.addRows(page?.searchResults ?? []);
   }
 
+  /** Whoever searches next begins anew. */
+  override removeAll(silent = false): void {
+    this.activeSearchValue = undefined;
+    this.hasMore = false;
+    super.removeAll(silent);
+  }
+
   /** Takes a later page; lists that show more than the service tells prepare its rows here. */
   protected addRows(rows: object[]): void {
     this.add(...rows);
   }
+}
+
+/** Over all rows: what was searched for, or that they are near. */
+export function getSearchHeading(searched: string | undefined, around: string): string {
+  return searched ? text('search.resultText', [searched]) : text(around);
 }

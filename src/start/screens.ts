@@ -31,6 +31,7 @@ const everyday: ScreenModules = [
   ],
   [['panelItemList'], () => import('../users/item-chooser.ts')],
   [['panelSearchUserProfile'], () => import('../users/user-profile.ts')],
+  [['panelSearch'], () => import('../market/public-search.ts')],
   [['panelPhoto'], () => import('../components/pictures/photo-viewer.ts')],
   [['panelSheetSelection'], () => import('../shell/row-selection.ts')],
   [['panelSheetGeneric', 'panelViewGeneric'], () => import('../shell/generic-view.ts')],

@@ -46,7 +46,7 @@ test('an item that the user doesn’t have is fetched and shown in a message', a
   App.config.myPosition = { lat: 52.52, lng: 13.42 };
   answer = { success: true, itemData };
   const onLoad = vi.fn();
-  showItemPreview(10, { abuse: true, onLoad, buttonConfig: [{ text: 'Ask to join' }] });
+  showItemPreview(10, { abuse: true, onLoad, createButtons: () => [{ text: 'Ask to join' }] });
   expect(onLoad).toHaveBeenCalledOnce();
   await until(() => expect(showMessages).toHaveBeenCalledOnce());
   const { items = [], buttonConfig } = showMessages.mock.lastCall![0].messages;

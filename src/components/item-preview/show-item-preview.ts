@@ -8,8 +8,9 @@ import { loadItem } from '../../net/load-item.ts';
 import { ItemPreview } from './item-preview.ts';
 
 export interface ItemPreviewOptions extends Partial<Pick<ItemPreview, 'abuse' | 'marker' | 'showUserCount'>> {
-  /** Stand before the one that closes the preview; each decides whether it stays open. */
-  buttonConfig?: MessageButton[];
+  /** Make what stands before the button that closes the preview; each decides whether it stays open. */
+  createButtons?: (item: Item) => MessageButton[];
+  closeText?: string;
   /** The service has answered, with the item or without it. */
   onLoad?: () => void;
 }
@@ -17,24 +18,30 @@ export interface ItemPreviewOptions extends Partial<Pick<ItemPreview, 'abuse' | 
 /** What the caller shows meanwhile goes first. */
 const SHOW_DELAY = 250;
 
-/** Fetches an item that the user doesn't have, and shows it in a message. */
-export function showItemPreview(itemCode: Code, { buttonConfig, onLoad, ...options }: ItemPreviewOptions = {}): void {
-  loadItem(itemCode, (itemObject) => {
-    if (itemObject) new DelayedTask(() => showMessage(itemObject, options, buttonConfig)).delay(SHOW_DELAY);
-    onLoad?.();
+/** Shows an item that the user doesn't have in a message. By its code, it is fetched first. */
+export function showItemPreview(item: Item | Code, options: ItemPreviewOptions = {}): void {
+  if (typeof item === 'object') {
+    showMessage(item, options);
+    return;
+  }
+  loadItem(item, (itemObject) => {
+    if (itemObject) new DelayedTask(() => showMessage(itemObject, options)).delay(SHOW_DELAY);
+    options.onLoad?.();
   });
 }
 
-function showMessage(itemObject: Item, options: Partial<ItemPreview>, buttons: MessageButton[] = []): void {
+function showMessage(itemObject: Item, options: ItemPreviewOptions): void {
+  const { createButtons, closeText = text('cancel'), onLoad: _onLoad, ...preview } = options;
+  const buttons = createButtons?.(itemObject) ?? [];
   dispatch({
     controller: 'controllerInstructions',
     action: 'showMessages',
     messages: {
       cls: 'itemPreviewMessage',
-      items: [ItemPreview.create({ ...options, itemObject })],
+      items: [ItemPreview.create({ ...preview, itemObject })],
       autoHide: false,
       hideOnMaskTap: false,
-      buttonConfig: [...buttons, { text: text('cancel'), callback: (message) => message.hide(true) }],
+      buttonConfig: [...buttons, { text: closeText, callback: (message) => message.hide(true) }],
     },
   });
 }

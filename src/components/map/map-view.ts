@@ -18,6 +18,8 @@ export interface MapViewEvents extends ComponentEvents {
   maprender: [map: InteractiveMap];
   /** It shows something. */
   tilesloaded: [];
+  /** The user wanted to know where he is. */
+  located: [position: Position];
   /** Somebody has tapped the map. */
   press: [position: Position];
 }
@@ -128,7 +130,9 @@ export class MapView extends Container {
       if (this.isDestroyed) return;
       locateButton.removeCls('rotate');
       locateButton.enable();
-      if (position) this.setLocation(position);
+      if (!position) return;
+      this.setLocation(position);
+      if (ask) this.fireEvent('located', position);
     };
     getMyPosition({ callback, ask, report: true });
   }
