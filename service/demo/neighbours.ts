@@ -5,9 +5,9 @@ import { Story } from './story.ts';
 /** Strangers who live near the household: what they offer, and what one of them would like to share. */
 
 export const neighbours = {
-  noor: { name: 'Noor Rahimi', email: 'noor@example.org' },
-  tom: { name: 'Tom Weber', email: 'tom.weber@example.org' },
-  yuki: { name: 'Yuki Tanaka', email: 'yuki@example.org' },
+  noor: { name: 'Noor Rahimi', email: 'noor@example.org', place: [52.378, 9.719] },
+  tom: { name: 'Tom Weber', email: 'tom.weber@example.org', place: [52.3689, 9.7585] },
+  yuki: { name: 'Yuki Tanaka', email: 'yuki@example.org', place: [52.3901, 9.7452] },
 };
 
 const THINGS = 4;

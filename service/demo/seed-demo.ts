@@ -7,12 +7,12 @@ import { tellAll } from './household.ts';
 import { neighbourPictures, neighbours, tellNeighbours } from './neighbours.ts';
 import { demoPicture } from './pictures.ts';
 
-/** The members of the demonstration household and a friend. They all have the demonstration's password. */
+/** The members of the demonstration household and a friend, and where they were last. They all have one password. */
 const people = {
-  mia: { name: 'Mia Sommer', email: 'mia@example.org' },
-  anna: { name: 'Anna Berger', email: 'anna@example.org' },
-  ben: { name: 'Ben Lindner', email: 'ben@example.org' },
-  omar: { name: 'Omar Haddad', email: 'omar@example.org' },
+  mia: { name: 'Mia Sommer', email: 'mia@example.org', place: [52.3731, 9.7342] },
+  anna: { name: 'Anna Berger', email: 'anna@example.org', place: [52.3731, 9.7342] },
+  ben: { name: 'Ben Lindner', email: 'ben@example.org', place: [52.3731, 9.7342] },
+  omar: { name: 'Omar Haddad', email: 'omar@example.org', place: [52.3805, 9.7291] },
 };
 
 /** Fills a new database with the demonstration: all of it or, when the service is killed meanwhile, nothing. */
@@ -32,9 +32,12 @@ export async function seedDemo(service: Service): Promise<void> {
   };
   db.change((rev) => {
     const sql = 'UPDATE users SET picture = ?, sampleDroppedRev = ? WHERE userCode = ?';
+    const setPlace = 'UPDATE users SET lat = ?, lng = ? WHERE userCode = ?';
     const add = (name: keyof typeof everybody): User => {
-      const { userCode } = addUser(db, { ...everybody[name], password, langCode: 1 });
+      const { place, ...person } = everybody[name];
+      const { userCode } = addUser(db, { ...person, password, langCode: 1 });
       db.run(sql, faces[`person-${name}`], rev, userCode);
+      db.run(setPlace, ...place, userCode);
       return getUser(db, userCode)!;
     };
     tellAll(db, { mia: add('mia'), anna: add('anna'), ben: add('ben'), omar: add('omar'), pictures });

@@ -96,9 +96,9 @@ export class ViewSearch extends Panel {
       mapButton: create('mapButton', mapIcon, text('search.view.map'), () => this.switchToMap()),
     };
     const { searchItems, searchWish, listFilter, listButton, mapButton } = this.buttons;
-    listFilter.addCls('searchFilter');
     const filter = MandantConfig.getConfigValue('hasCategories') ? [listFilter] : [];
-    mark(this.kind === 'wish' ? searchWish : searchItems, true);
+    mark(searchItems, this.kind === 'item');
+    mark(searchWish, this.kind === 'wish');
     return BaseToolbar.create({
       cls: 'searchOptions',
       dock: 'bottom',

@@ -7,7 +7,7 @@ import { stores } from './list-stores.ts';
 import { emptySharedStores } from './shared-stores.ts';
 
 beforeEach(() => {
-  const keys = ['items', 'item.button.notes', 'search.items.group.around', 'available', 'notAvailable'];
+  const keys = ['items', 'item.button.notes', 'search.users.group.around', 'available', 'notAvailable'];
   const lang = Object.fromEntries(keys.map((key) => [key, key]));
   AppRes.load({ lang: { ...lang, 'search.resultText': 'Found for {0}' }, langCode: 1, version: 1 });
   emptySharedStores();
@@ -40,7 +40,7 @@ test('what a chat line is about is read where it is JSON', () => {
 });
 
 test('the next page of a search is added, unless it failed or another search has begun', async () => {
-  const store = stores.searchedItems;
+  const store = stores.searchedUsers;
   const answers = [
     { success: true, object: { searchResults: [{ name: 'Boat' }], hasMore: true } },
     { success: false, object: { searchResults: [{ name: 'no' }], hasMore: false } },
@@ -48,7 +48,7 @@ test('the next page of a search is added, unless it failed or another search has
   ];
   registerFake('controllerApp', {
     send(request) {
-      expect([request.url, request.params]).toEqual(['search', { action: 'nextPage', mode: 'item' }]);
+      expect([request.url, request.params]).toEqual(['search', { action: 'nextPage', mode: 'user' }]);
       queueMicrotask(() => answerRequest(request, answers.shift()));
     },
   });
@@ -60,5 +60,5 @@ test('the next page of a search is added, unless it failed or another search has
   await late;
   expect(store.records.map(({ data }) => data.name)).toEqual(['Boat']);
   expect(store.hasMore).toBe(true);
-  expect(store.getGroups()[0]?.name).toBe('search.items.group.around');
+  expect(store.getGroups()[0]?.name).toBe('search.users.group.around');
 });
