@@ -163,11 +163,6 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     this.list.updateScrollView();
   }
 
-  /** The last search has failed: the same text can be searched for again. */
-  forget(): void {
-    this.lastText = undefined;
-  }
-
   /** Answers false when the text ends in a blank or holds two: then the next word is still to come. */
   private filter(searched: string): boolean {
     const words = searched === '' ? [] : searched.toLowerCase().split(' ');
