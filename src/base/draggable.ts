@@ -50,6 +50,8 @@ export class Draggable extends Observable<DraggableEvents> {
   constrain: HTMLElement | Window = window;
   /** Pixels that the finger moves before the element follows. */
   threshold = 0;
+  /** Where the finger may begin; by default on the element itself. */
+  handle?: HTMLElement;
   /** Goes back to where it was when it is let go. */
   revert = false;
   cancelRevert = false;
@@ -94,11 +96,12 @@ export class Draggable extends Observable<DraggableEvents> {
     const { signal } = controller;
     this.own(() => endSignal(controller));
     this.own(() => this.stopAnimation());
-    this.el.addEventListener('fingerdown', () => this.onTouchStart(), { signal });
+    const handle = this.handle ?? this.el;
+    handle.addEventListener('fingerdown', () => this.onTouchStart(), { signal });
     for (const name of ['dragstart', 'drag'] as const) {
-      this.el.addEventListener(name, (event) => void (this.onStart(event) && this.onDrag(event)), { signal });
+      handle.addEventListener(name, (event) => void (this.onStart(event) && this.onDrag(event)), { signal });
     }
-    this.el.addEventListener('dragend', (event) => this.onDragEnd(event), { signal });
+    handle.addEventListener('dragend', (event) => this.onDragEnd(event), { signal });
   }
 
   protected onTouchStart(): void {

@@ -54,6 +54,10 @@ export class BaseSheet extends PanelLifecycle {
     return this.enterAnimation ?? { type: 'slide', direction: INWARD[this.enter] };
   }
 
+  override doBackAction(): void {
+    this.hide();
+  }
+
   override hide(anim?: Anim | string | boolean): this {
     const exit = this.exitAnimation ?? { type: 'slide', direction: OUTWARD[this.exit ?? this.enter] };
     return super.hide(anim === undefined || anim === true ? exit : anim);

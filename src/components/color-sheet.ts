@@ -49,7 +49,7 @@ export class ViewSheetColorPicker extends Sheet {
     super.initComponent();
     this.addDocked(
       Toolbar.create({
-        left: [createBackButton(() => this.accept())],
+        left: [createBackButton(() => this.onBackAction())],
         right: [this.swatch],
         titleBottom: this.viewConfig.title,
       }),
@@ -123,9 +123,9 @@ export class ViewSheetColorPicker extends Sheet {
     this.isShowing = false;
   }
 
-  private accept(): void {
+  override doBackAction(): void {
     this.viewConfig.callback?.(writeColor(this.color));
-    this.hide();
+    super.doBackAction();
   }
 }
 

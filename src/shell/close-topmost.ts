@@ -54,6 +54,5 @@ function isClosable(component: Component): boolean {
 /** A sheet or a pop-up, which may hold what was typed. */
 function leave(floating: PanelLifecycle): void {
   const screen = floating.el.matches(`.${FRAME_CLS}`) ? (floating.items[0] as PanelLifecycle) : floating;
-  if (screen.isSheet) screen.handelUnsavedValues(() => screen.hide());
-  else screen.onBackAction();
+  screen.onBackAction();
 }

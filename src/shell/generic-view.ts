@@ -61,11 +61,12 @@ class GenericWindow extends Panel {
 
 function takeComponents(view: GenericView): void {
   const { title, items = [], titleBarButtons = [], listeners, onBackAction } = view.viewConfig;
-  const back = createBackButton(() => {
+  view.doBackAction = () => {
     if (view.hidden) return;
     onBackAction?.(view);
     view.hide();
-  });
+  };
+  const back = createBackButton(() => view.onBackAction());
   view.dockedItems = [Toolbar.create({ titleBottom: title, left: [back], right: titleBarButtons })];
   view.items = items;
   if (listeners) view.addListener(listeners);

@@ -76,6 +76,11 @@ registerFakeView(
   'panelSheet',
   class extends Sheet {
     override tabletWidth = 300;
+
+    override doBackAction(): void {
+      log.push('panelSheet left');
+      super.doBackAction();
+    }
   },
 );
 registerFakeView('panelOtherSheet', class extends Sheet {});
@@ -370,5 +375,6 @@ it('the back button closes what lies on top, then goes back', async () => {
     );
     views.onExternalBackAction();
   }
+  expect(log).toContain('panelSheet left');
   await sees('panelItems');
 });

@@ -115,7 +115,8 @@ export abstract class SliderBase extends Field {
   /** Puts the thumbs where their values are. */
   protected placeThumbs(): void {
     if (this.track.clientWidth === 0) return;
-    for (const thumb of this.thumbs) if (!thumb.draggable.dragging) this.moveThumb(thumb, thumb.value);
+    // The limits may have come after the value.
+    for (const thumb of this.thumbs) if (!thumb.draggable.dragging) this.moveThumb(thumb, this.constrain(thumb.value));
   }
 
   protected moveThumb(thumb: Thumb, value: number, animation: boolean | number = false): void {

@@ -49,6 +49,14 @@ describe('a slider', () => {
     ]);
   });
 
+  it('keeps its thumb on the track when its limits come later and the width changes', async () => {
+    const slider = await show(Slider.create({ value: 0 }));
+    Object.assign(slider, { minValue: 100, maxValue: 200 });
+    holder.setWidth(300);
+    await vi.waitFor(() => expect(slider.track.clientWidth).toBe(268));
+    await vi.waitFor(() => expect(slider.getThumb()?.offset).toBe(0));
+  });
+
   it('stays after a veto and while it is disabled', async () => {
     const slider = await show(Slider.create({ value: 50, listeners: { beforechange: () => false } }));
     expect(slider.setValue(60)).toBe(false);

@@ -79,6 +79,10 @@ describe('the months', () => {
     await toJune();
     await swipe([x, y], [x, y - 20], [x, y - 60], [x, y - 40]);
     await toJune();
+    // Below the last week.
+    const end = cell('2026-7-4').getBoundingClientRect().bottom + 20;
+    await swipe([x, end], [x, end - 20], [x, end - 60], [x, end - 90]);
+    await toJuly();
     expect(picked).toEqual([]);
   });
 

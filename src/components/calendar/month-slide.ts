@@ -30,7 +30,9 @@ export class MonthSlide extends Observable<MonthSlideEvents> {
     super();
     const options = { draggingCls: '', updateBoundaryOnTouchStart: false };
     this.window = ElementAnimation.create(windowEl, { ...options, disabled: true });
-    this.weeks = ElementAnimation.create(weeksEl, { ...options, outOfBoundRestrictFactor: 0.3 });
+    // Also where a short month leaves room below it.
+    const handle = windowEl.parentElement ?? windowEl;
+    this.weeks = ElementAnimation.create(weeksEl, { ...options, handle, outOfBoundRestrictFactor: 0.3 });
     for (const layer of [this.window, this.weeks]) {
       this.own(() => layer.destroy());
       layer.addListener('animationEnd', () => this.onLayerEnd(layer));

@@ -62,10 +62,12 @@ class CategoryWindow extends Panel {
 
 function buildContent(screen: CategoryScreen, createButton: (handler: () => void) => PanelLifecycle['items'][0]): void {
   const { callback, callOnCancel, chooserOptions } = screen.viewConfig;
-  const button = createButton(() => {
+  // Whatever the user goes back with.
+  screen.doBackAction = () => {
     if (callOnCancel) callback?.();
     screen.hide();
-  });
+  };
+  const button = createButton(() => screen.onBackAction());
   const chooser = CategoryChooser.create({
     ...chooserOptions,
     callback: (category) => {

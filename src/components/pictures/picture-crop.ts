@@ -129,6 +129,7 @@ export class ViewPictureCrop extends Sheet {
     const minValue = toSlider(this.area.minWidth);
     if (this.zoomSlider) {
       Object.assign(this.zoomSlider, { minValue, maxValue: minValue + ZOOM_RANGE * PERCENT });
+      this.zoomSlider.setValue(toSlider(this.area.width));
       this.zoomSlider.enable();
     }
     this.draw();
