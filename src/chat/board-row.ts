@@ -3,13 +3,13 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
-import { getTranslatedClientServerTime } from '../core/server-time.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { type ChatEvent, readChatEvent } from '../model/chat-event.ts';
 import type { Item } from '../model/item.ts';
 import type { UserChatModel } from '../model/list-records.ts';
 import { getKind, isEmo, isPicture, isWritten, UNREAD } from './board-rows.ts';
+import { findEventItem } from './chat-helper.ts';
 import { readChatPicture } from './chat-picture.ts';
 import { drawEventCard, drawHeader, drawSource, type EventSource } from './event-card.ts';
 
@@ -36,11 +36,6 @@ export function drawBoardRow(record: UserChatModel, setting: RowSetting): Markup
   return markup`<div class="message-container ux-standard-list-not-selectable">${drawCard(record.data, setting)}</div>`;
 }
 
-/** On this device's clock. */
-export function getDeviceTime({ createTime }: UserChatModel['data']): Date {
-  return getTranslatedClientServerTime(createTime ?? new Date(0), true);
-}
-
 // ------------------------------------------------------------------------------------------------------------ bubbles
 
 function drawBubble(data: UserChatModel['data'], { hasSenders, follows }: RowSetting): Markup {
@@ -57,8 +52,9 @@ function drawBubble(data: UserChatModel['data'], { hasSenders, follows }: RowSet
 }
 
 function drawPicture(object: string): Markup {
-  const { image, ratio = 1 } = readChatPicture(object);
-  const height = Math.round(PICTURE_WIDTH * ratio);
+  const { image, ratio } = readChatPicture(object);
+  // Until the service tells, the picture itself says how high it is.
+  const height = ratio && Math.round(PICTURE_WIDTH * ratio);
   return markup`<button type="button" class="ux-list-button message-picture-container" name="picture" aria-label="${text('item.chat.picture')}"><img class="message-picture-image" src="${image.getSource('small')}" width="${PICTURE_WIDTH}" height="${height}" alt=""></button>`;
 }
 
@@ -85,7 +81,11 @@ function drawStatus({ temporary, messageRead }: UserChatModel['data']): Markup {
 /** Whoever has left is no longer known by more than the name in his messages. */
 function getSource(data: UserChatModel['data']): EventSource {
   const user = lookup('TreeStore').getUser(data.fromUserCode);
-  return { name: user?.name || data.fromUserName || '', picture: user?.getPicture(), time: getDeviceTime(data) };
+  return {
+    name: user?.name || data.fromUserName || '',
+    picture: user?.getPicture(),
+    time: data.createTime ?? new Date(0),
+  };
 }
 
 // -------------------------------------------------------------------------------------------------------------- cards
@@ -101,8 +101,10 @@ function drawCard(data: UserChatModel['data'], { item, opens }: RowSetting): Mar
   const source = getSource(data);
   const key = PLAIN_CARDS[kind];
   if (key) return wrap(markup`<div class="plainCard">${text(key)}${drawSource(source)}</div>`, opens(kind));
-  const event = item && readChatEvent(object);
-  const card = event?.kind === 'comment' ? drawComments(object, source) : event && drawEventCard(event, item, source);
+  const event = readChatEvent(object);
+  const about = event && findEventItem(event, item);
+  const card =
+    event?.kind === 'comment' ? about && drawComments(object, source) : about && drawEventCard(event, about, source);
   if (event && card) {
     const isDeleted = 'status' in event && event.status === 'deleted';
     return wrap(card, !isDeleted && opens(kind, event), isDeleted);
@@ -137,17 +139,17 @@ function drawComments(object: unknown, source: EventSource): Markup {
     <div class="cardTitle">${newNoteChat.noteTitle}</div>${groups.map((group) => drawCommentGroup(group, source))}`;
 }
 
-const MOST_PICTURES = 3;
+/** So many fit into the widest card; how many are shown depends on its width. */
+const MOST_PICTURES = 5;
 
 function drawCommentGroup(group: CommentObject[], source: EventSource): Markup {
   const [first] = group as [CommentObject];
   const author = first.fromUserCode === undefined ? undefined : lookup('TreeStore').getUser(first.fromUserCode);
   const { name, picture } = author ? { name: author.name, picture: author.getPicture() } : source;
-  const more = group.length - MOST_PICTURES;
   const pictures = group.slice(0, MOST_PICTURES).map(({ newNoteChat }, index): MarkupValue => {
     const { image } = readChatPicture(newNoteChat.chatObject ?? '');
-    const isLast = index === MOST_PICTURES - 1;
-    return markup`<span><img src="${image.getSource('small')}" alt="" loading="lazy">${isLast && more > 0 && markup`<b>+${more}</b>`}</span>`;
+    const more = group.length - index - 1;
+    return markup`<span><img src="${image.getSource('small')}" alt="" loading="lazy">${more > 0 && markup`<b>+${more}</b>`}</span>`;
   });
   return markup`<div class="cardComment">${picture && markup`<img src="${picture}" alt="">`}<div><div class="author">${name}</div>${
     first.newNoteChat.chatObject

@@ -2,7 +2,6 @@ import { Store } from '../base/store.ts';
 import { getSimpleTime } from '../core/dates.ts';
 import { UserChatModel } from '../model/list-records.ts';
 import type { ChatCode } from '../model/message.ts';
-import { getDeviceTime } from './board-row.ts';
 import { codesOf } from './board-rows.ts';
 
 /** The rows of a conversation, day by day. */
@@ -10,7 +9,7 @@ export class BoardStore extends Store<UserChatModel> {
   override model = UserChatModel;
 
   override getGroupString({ data }: UserChatModel): string {
-    return getSimpleTime(getDeviceTime(data), { time: false, week: true, writtenMonth: true });
+    return getSimpleTime(data.createTime ?? new Date(0), { time: false, week: true, writtenMonth: true });
   }
 
   /** The row that shows a message, alone or with others. */

@@ -20,12 +20,17 @@ export interface ChatItem {
   toMarkup(): MarkupValue;
 }
 
+/** The item that an event tells of: usually that of the conversation, but a request can be made in any. */
+export function findEventItem(event: ChatEvent, item?: Item): Item | undefined {
+  return event.kind === 'payOffRequest' ? lookup('TreeStore').getItem(event.itemCode) : item;
+}
+
 export const ItemChatHelper = {
   /** Nothing for an object that this client doesn't know or can't read. */
   getChatItem(object: unknown, fromUserCode: Code | null | undefined, itemCode: Code): ChatItem | undefined {
-    const itemObject = lookup('TreeStore').getItem(itemCode);
-    const event = itemObject && readChatEvent(object);
-    return event && { event, fromUserCode, itemObject, toMarkup: () => summarizeEvent(event, itemObject) };
+    const event = readChatEvent(object);
+    const itemObject = event && findEventItem(event, lookup('TreeStore').getItem(itemCode));
+    return itemObject && { event, fromUserCode, itemObject, toMarkup: () => summarizeEvent(event, itemObject) };
   },
 };
 

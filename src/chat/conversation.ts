@@ -15,6 +15,7 @@ export interface Conversation
       | 'setBadges'
       | 'hasMore'
       | 'getMessage'
+      | 'removeMessage'
       | 'getNewestMessageKey'
       | 'getUnReadKeys'
       | 'tempMessage'

@@ -3,9 +3,9 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { hasView, openView, registerView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
-import { formatDate, getSimpleTime, parseDate } from '../core/dates.ts';
+import { formatDate, getSimpleTime } from '../core/dates.ts';
 import { getDemoConfig } from '../core/hints.ts';
-import { getTranslatedClientServerTime } from '../core/server-time.ts';
+import { readServerTime } from '../core/server-time.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MessagesListModel } from '../model/list-records.ts';
@@ -151,14 +151,14 @@ interface ChatRow {
 function createRow(chat: Messages): ChatRow {
   const { toUserCode, toUserName = '', toUserPicture, badges } = chat;
   const message = chat.getNewestMessage();
-  const created = parseDate(message?.createTime, SORT_FORMAT);
+  const created = readServerTime(message?.createTime);
   return {
     toUserCode: toUserCode as Code,
     name: toUserName,
     picture: new User(toUserCode as Code, toUserName, toUserPicture).getPicture(),
     subName: message?.isMyMessage() ? text('you') : '',
     badges,
-    createTime: created && getTranslatedClientServerTime(created, true),
+    createTime: created,
     sorter: created ? formatDate(created, SORT_FORMAT) : '',
     lastMessageObject: message?.object,
     lastMessageText: message?.text,

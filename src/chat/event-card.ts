@@ -57,7 +57,7 @@ export function drawEventCard(event: ChatEvent, item: Item, source: EventSource)
       return drawHeader(event.of, text(`message.item.title.${key}.balance.added`), source);
     }
     case 'payOffRequest':
-      return drawPayOffRequest(event, source);
+      return drawPayOffRequest(item, source);
     case 'balance':
       return drawBalance(event, item, source);
     case 'location': {
@@ -239,11 +239,11 @@ function drawSplit(cost: Cost, { use, distance, hours, moreMembers }: EventOf<'c
   return drawTable(rows, moreMembers, text(`message.item.title.movement.${key}`));
 }
 
-function drawPayOffRequest({ itemCode }: EventOf<'payOffRequest'>, source: EventSource): Markup | undefined {
-  const item = lookup('TreeStore').getItem(itemCode);
-  if (!item) return undefined;
+function drawPayOffRequest(item: Item, source: EventSource): Markup {
+  const picture = item.getPicture();
   return markup`${drawHeader('costs', text('item.cost.transer.title'), source)}
-    <div class="cardTitle">${item.name}</div>
+    ${picture && markup`<img class="cardItem" src="${picture}" alt="">`}<div class="cardTitle">${item.name}</div>
+    <div class="cardInfo">${text('item.cost.transer.request')}</div>
     <div class="cardButton kv-button kv-button-confirm">${text('item.cost.transer.button.request.execute')}</div>`;
 }
 

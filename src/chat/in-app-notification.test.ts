@@ -4,6 +4,7 @@ import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import type { InAppNote } from '../net/in-app-notes.ts';
+import { MENU } from '../shell/menu-entries.ts';
 import { InAppNotificationQueue } from './in-app-notification.ts';
 import type { Notice, NoticeAnswer } from './notice-banner.ts';
 
@@ -41,6 +42,7 @@ beforeEach(() => {
     getItem: (itemCode) => (Number(itemCode) === CAR ? { itemCode } : undefined),
   });
   registerFake('screenServices', { ask });
+  registerFake('viewport', { activeCode: MENU.profile });
 });
 
 const note = (title: string, config: Partial<InAppNote['config']> = {}): InAppNote => ({
@@ -98,6 +100,7 @@ test('a tap leads to what a notice is about, unless a screen holds unsaved input
   queue.showMessages({ messages: [note('1'), note('2'), note('3', { code: 99 }), note('4')] });
   answer('show');
   expect(opened).toEqual(['home', ['panelItem', { itemObject: lookup('TreeStore').getItem(CAR) }]]);
+  expect(lookup('viewport').activeCode, 'the menu marks where that is').toBe(MENU.items);
   opened = [];
   queue.addListener('switchOnInAppTap', () => false);
   answer('show');

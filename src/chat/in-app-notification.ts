@@ -9,6 +9,7 @@ import { playSound } from '../core/sound.ts';
 import type { Messages } from '../model/messages.ts';
 import type { NoteDetailsModel } from '../model/note.ts';
 import type { InAppNote } from '../net/in-app-notes.ts';
+import { MENU } from '../shell/menu-entries.ts';
 import { InAppNotification, type NoticeAnswer } from './notice-banner.ts';
 
 declare module '../base/registry.ts' {
@@ -105,6 +106,7 @@ function openTarget({ config: { msgType, code } }: InAppNote): void {
 function openItem(itemCode: Code): void {
   const itemObject = lookup('TreeStore').getItem(itemCode);
   if (!itemObject) return;
+  lookup('viewport').activeCode = MENU.items;
   lookup('StoreViewHistory').clearHistory();
   openView('panelItem', { itemObject }, { history: { view: 'panelItems' } });
 }
@@ -113,6 +115,7 @@ function openChat(isDirect: boolean, code: Code): void {
   const tree = lookup('TreeStore');
   const chat = isDirect ? tree.messagesList.getMessages(0, code) : tree.messagesList.getMessages(code);
   if (!chat) return;
+  lookup('viewport').activeCode = isDirect ? MENU.messages : MENU.items;
   const history = lookup('StoreViewHistory');
   history.clearHistory();
   if (isDirect) {

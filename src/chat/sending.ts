@@ -2,7 +2,6 @@ import { now } from '../base/clock.ts';
 import { dispatch } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import type { MessageAnswer } from '../core/protocol.ts';
-import { getServerTime } from '../core/server-time.ts';
 import { playSound } from '../core/sound.ts';
 import { text } from '../core/texts.ts';
 import type { ImageClass } from '../model/image.ts';
@@ -42,7 +41,7 @@ export class Sending {
   }
 
   private addOwnMessage(content: Pick<MessageData, 'text' | 'object'>): MessageData {
-    const createTime = getServerTime();
+    const createTime = new Date(now());
     const key = createTemporaryKey();
     const message = {
       ...content,
@@ -92,8 +91,6 @@ export class Sending {
   // ------------------------------------------------------------------------------------------------ a second try
 
   private showSubmissionError(temporaryKey: string): void {
-    const row = this.store.findRow(temporaryKey);
-    const takeBack = (): void => this.takeBack(row?.data.text ?? '');
     dispatch({
       controller: 'controllerInstructions',
       action: 'showMessages',
@@ -104,17 +101,34 @@ export class Sending {
         hideOnMaskTap: false,
         buttonConfig: [
           { text: text('chat.message.send.failed.sendAgain'), callback: () => this.sendAgain(temporaryKey) },
-          { text: text('cancel'), callback: () => row && !isPicture(row.data.object) && takeBack() },
+          { text: text('cancel'), callback: () => this.giveUp(temporaryKey) },
         ],
       },
     });
+  }
+
+  /** The words go back into the field, to be changed or sent later. */
+  private giveUp(temporaryKey: string): void {
+    const written = this.store.findRow(temporaryKey)?.data;
+    this.remove(temporaryKey);
+    if (written && !isPicture(written.object)) this.takeBack(written.text);
+  }
+
+  private remove(temporaryKey: string): void {
+    const row = this.store.findRow(temporaryKey);
+    unsentPictures.delete(temporaryKey);
+    this.board.messagesObject.removeMessage?.(temporaryKey);
+    if (row && !this.board.isDestroyed) this.store.remove(row);
   }
 
   offerToSendAgain(temporaryKey: string): void {
     const config = {
       title: text('chat.message.send.failed.title'),
       cancel: true,
-      elements: [{ text: text('chat.message.send.failed.sendAgain'), handler: () => this.sendAgain(temporaryKey) }],
+      elements: [
+        { text: text('chat.message.send.failed.sendAgain'), handler: () => this.sendAgain(temporaryKey) },
+        { text: text('delete'), ui: 'decline' as const, handler: () => this.remove(temporaryKey) },
+      ],
     };
     dispatch({ controller: 'controllerViews', action: 'showOptionSheet', config });
   }

@@ -1,34 +1,28 @@
-import { now, today } from '../base/clock.ts';
+import { now } from '../base/clock.ts';
 import { App } from './app.ts';
+import { parseDate } from './dates.ts';
 import { StoreLocalStorage } from './storage.ts';
 
 const KEY = 'vexa.com.app.config.serverTimeDiff';
 
 /**
- * Takes the difference between the device's clock and the service's. The service writes its time without a zone, so
- * the difference holds that of the zones as well. `useStored`: the service hasn't answered, the last difference holds.
+ * Takes how far the device's clock is from the service's. `useStored`: the service hasn't answered, the last difference
+ * holds.
  */
 export function setServerTime(serverTime: string, useStored = false): void {
   if (useStored) {
     App.config.serverTimeDiff = Number(StoreLocalStorage.getItem(KEY) ?? 0);
     return;
   }
-  const time = new Date(serverTime.replace(' ', 'T')).getTime();
-  if (Number.isNaN(time)) return;
+  const time = parseDate(`${serverTime} UTC`)?.getTime();
+  if (time === undefined) return;
   App.config.serverTimeDiff = now() - time;
   StoreLocalStorage.setItem(KEY, App.config.serverTimeDiff);
 }
 
-export function getServerTime(): Date {
-  return new Date(now() - App.config.serverTimeDiff);
-}
-
-export function getClientTime(): Date {
-  return today();
-}
-
-/** Turns a time of the service into one of the device, or the other way. */
-export function getTranslatedClientServerTime(date: Date, toDevice: boolean): Date {
-  const { serverTimeDiff } = App.config;
-  return serverTimeDiff === 0 ? date : new Date(date.getTime() + (toDevice ? serverTimeDiff : -serverTimeDiff));
+/** A time that the service writes without a zone: universal time on its own clock. Here it is one on the device's. */
+export function readServerTime(value: unknown): Date | undefined {
+  if (value instanceof Date) return value;
+  const time = typeof value === 'string' && value ? parseDate(`${value} UTC`) : undefined;
+  return time && new Date(time.getTime() + App.config.serverTimeDiff);
 }

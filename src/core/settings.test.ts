@@ -1,9 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { holdClock } from '../base/clock.ts';
 import { App, type UserConfiguration } from './app.ts';
 import { getDemoConfig } from './hints.ts';
 import { getLocalConfig, setLocalConfig } from './local-config.ts';
-import { getServerTime, getTranslatedClientServerTime, setServerTime } from './server-time.ts';
+import { readServerTime, setServerTime } from './server-time.ts';
 import { getConfig } from './settings.ts';
 import { MandantConfig } from './tenant.ts';
 import { MemoryStorage } from './testing/memory-storage.ts';
@@ -46,12 +46,16 @@ test('a hint is shown once, and only to those who want hints unless it is forced
   expect([getDemoConfig('fourth'), getDemoConfig('fourth', undefined, true)]).toEqual([true, false]);
 });
 
-test('the difference to the clock of the service is kept for a start without it', () => {
-  holdClock(new Date(2024, 2, 10, 9, 1, 30));
+test('times of the service are read with the error of its clock, which is kept for a start without it', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  holdClock(new Date(Date.UTC(2024, 2, 10, 9, 1, 30)));
   setServerTime('2024-03-10 09:00:00');
   expect(App.config.serverTimeDiff).toBe(90_000);
-  expect(getServerTime()).toEqual(new Date(2024, 2, 10, 9, 0, 0));
-  expect(getTranslatedClientServerTime(new Date(0), true)).toEqual(new Date(90_000));
+  // Before the clocks change and after it.
+  for (const day of ['2024-03-10', '2024-07-10']) {
+    expect(readServerTime(`${day} 23:30:00`)).toEqual(new Date(`${day}T23:31:30Z`));
+  }
   App.config.serverTimeDiff = 0;
   setServerTime('', true);
   expect(App.config.serverTimeDiff).toBe(90_000);

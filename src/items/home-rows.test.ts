@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../net/tree.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
@@ -9,7 +9,6 @@ import { createHomeRows, type ItemRow } from './home-rows.ts';
 
 const ME = 1;
 const ANNA = 2;
-const HOUR = 3_600_000;
 const lang = {
   'app.demo.viewItem11.title': 'You have been invited',
   'request.pending': 'Request sent',
@@ -17,10 +16,12 @@ const lang = {
 };
 
 beforeEach(() => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
   AppRes.load({ lang, langCode: 1, version: 1 });
-  Object.assign(App.config, { myUserCode: ME, serverTimeDiff: HOUR });
+  Object.assign(App.config, { myUserCode: ME, serverTimeDiff: 60_000 });
 });
 afterEach(() => {
+  vi.unstubAllEnvs();
   lookup('TreeStore').clearAppData();
   App.config.serverTimeDiff = 0;
 });
@@ -41,11 +42,11 @@ const getRows = (...items: Item[]): ItemRow[] => createHomeRows(items).rows as I
 
 test('rows are sorted by what was said last, on the clock of the device', () => {
   write(10, ANNA, '2026-06-11 09:30:00');
-  write(11, ME, '2026-06-11 08:00:00');
+  write(11, ME, '2026-01-11 08:00:00');
   const rows = getRows(createItem(10), createItem(11), createItem(12));
   expect(rows.map(({ sorter, subName, lastMessageText }) => [sorter, subName, lastMessageText])).toEqual([
-    ['2026-06-11 10:30:00', 'Anna', 'Hello'],
-    ['2026-06-11 09:00:00', '', 'Hello'],
+    ['2026-06-11 11:31:00', 'Anna', 'Hello'],
+    ['2026-01-11 09:01:00', '', 'Hello'],
     ['2026-06-01 12:00:00', '', ''],
   ]);
 });

@@ -1,9 +1,9 @@
 import type { Code } from '../base/code.ts';
 import { isRegistered } from '../base/registry.ts';
 import { App } from '../core/app.ts';
-import { formatDate, parseDate } from '../core/dates.ts';
+import { formatDate } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
-import { getTranslatedClientServerTime } from '../core/server-time.ts';
+import { readServerTime } from '../core/server-time.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { SwipeButton } from '../model/list-records.ts';
@@ -69,8 +69,7 @@ export function createHomeRows(items: readonly Item[]): HomeRows {
 function createRow(item: Item): ItemRow {
   const chat = getItemChat(item);
   const message = chat.getNewestMessage();
-  const created = message && parseDate(message.createTime, SORT_FORMAT);
-  const createTime = created ? getTranslatedClientServerTime(created, true) : item.modifyTime;
+  const createTime = readServerTime(message?.createTime) ?? item.modifyTime;
   const status = getObstacle(item);
   return {
     itemCode: item.itemCode as Code,

@@ -1,6 +1,6 @@
 import { type Code, sameCode } from '../base/code.ts';
-import { parseDate } from '../core/dates.ts';
 import type { Note, NotesNode } from '../core/protocol.ts';
+import { readServerTime } from '../core/server-time.ts';
 import { getNoteSorter, NoteDetailsModel, toCommentData } from './note.ts';
 
 /** An item's notes with their comments. */
@@ -25,6 +25,6 @@ export class ItemNotes {
 
 function makeNote({ noteChat, ...note }: Note, itemCode?: Code): NoteDetailsModel {
   const comments = noteChat?.objectNotes ?? [];
-  const sorter = getNoteSorter(note.sticky, parseDate(note.createTime), comments);
+  const sorter = getNoteSorter(note.sticky, readServerTime(note.createTime), comments);
   return new NoteDetailsModel({ ...note, itemCode, sorter, chats: comments.map(toCommentData) });
 }

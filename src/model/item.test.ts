@@ -60,10 +60,10 @@ test('notes stand in the order of what happened last, sticky ones first', () => 
   const sorters: [string, number][] = [];
   item.forEachNote(({ sorter, noteCode }) => sorters.push([sorter, noteCode]));
   expect(sorters.sort().reverse()).toEqual([
-    ['1_20260101090000', 3],
-    ['0_20270103090000', 2],
-    ['0_20270102090000', 1],
-    ['0_20270102080000', 4],
+    ['1_20260101100000', 3],
+    ['0_20270103100000', 2],
+    ['0_20270102100000', 1],
+    ['0_20270102090000', 4],
   ]);
   expect(item.getNote('2')?.getMessages()).toMatchObject([{ chatCode: 5 }, { chatCode: 5 }]);
   item.setNotes();

@@ -10,6 +10,7 @@ import {
   wholeField,
 } from '../base/record.ts';
 import { parseDate } from '../core/dates.ts';
+import { readServerTime } from '../core/server-time.ts';
 
 /** The rows of lists that show something else than an item's own records. */
 
@@ -40,8 +41,8 @@ const chatLineFields = {
   text: textField(),
   /** What the line is about, such as a booking. */
   object: ownField(parseObject),
-  createTime: dateField(parseDate),
-  displayTime: dateField(parseDate),
+  createTime: dateField(readServerTime),
+  displayTime: dateField(readServerTime),
 };
 
 /** What a line of a chat knows beside that. */

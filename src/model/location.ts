@@ -1,12 +1,12 @@
 import { type DataOf, DataRecord, dateField, numberField, textField } from '../base/record.ts';
-import { parseDate } from '../core/dates.ts';
 import type { ItemPosition } from '../core/protocol.ts';
+import { readServerTime } from '../core/server-time.ts';
 
 const locationFields = {
   userCode: textField(),
   lat: numberField(),
   lng: numberField(),
-  createTime: dateField((value) => parseDate(value)),
+  createTime: dateField(readServerTime),
 };
 
 /** A place where an item was left. The history has the place in `latLng`. */

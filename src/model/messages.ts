@@ -105,6 +105,15 @@ export class Messages {
     this.fire('AppStoreMessageSent', message);
   }
 
+  /** Takes a message back that never arrived. */
+  removeMessage(temporaryKey: string): void {
+    const message = this.getMessage(temporaryKey);
+    if (!message) return;
+    this.messages.splice(this.messages.indexOf(message), 1);
+    this.byCode.delete(temporaryKey);
+    this.fire('AppStoreMessagesChanged', [], false);
+  }
+
   setBadges(badges: number, silent = false): void {
     if (badges === this.badges) return;
     this.badges = badges;

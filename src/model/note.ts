@@ -1,12 +1,11 @@
 import { sameCode } from '../base/code.ts';
 import { booleanField, type DataOf, DataRecord, dateField, ownField, textField, wholeField } from '../base/record.ts';
 import { App } from '../core/app.ts';
-import { formatDate, parseDate } from '../core/dates.ts';
+import { formatDate } from '../core/dates.ts';
 import type { NoteComment } from '../core/protocol.ts';
+import { readServerTime } from '../core/server-time.ts';
 import type { ChatCode } from './message.ts';
 import { findUser } from './people.ts';
-
-const readTime = (value: unknown): Date | undefined => parseDate(value as Date | string | undefined);
 
 const commentFields = {
   /** 0: not saved yet. */
@@ -16,7 +15,7 @@ const commentFields = {
   text: textField(),
   /** A picture. */
   object: textField(),
-  createTime: dateField(readTime),
+  createTime: dateField(readServerTime),
 };
 
 /** A comment on a note. */
@@ -41,7 +40,7 @@ const noteFields = {
   info: textField(),
   /** Stays on top. */
   sticky: booleanField(),
-  createTime: dateField(readTime),
+  createTime: dateField(readServerTime),
   sorter: textField(),
 };
 
@@ -113,7 +112,7 @@ export class NoteDetailsModel extends DataRecord<NoteData> {
 
 /** Sticky notes come first, then those in which something happened last. */
 export function getNoteSorter(sticky: unknown, createTime: Date | undefined, comments: readonly NoteComment[]): string {
-  const last = readTime(comments.at(-1)?.createTime);
+  const last = readServerTime(comments.at(-1)?.createTime);
   const latest = last && (!createTime || last > createTime) ? last : createTime;
   return `${Number(sticky) === 1 ? 1 : 0}_${latest ? formatDate(latest, 'YmdHis') : ''}`;
 }

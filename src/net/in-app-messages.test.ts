@@ -55,7 +55,7 @@ function receive(messages: object[], { itemCode = CAR, toUserCode = 1 } = {}): I
     fromUserName: 'Anna',
     fromUserPicture: 'anna.jpg',
     text: '',
-    createTime: '2027-01-05 11:30:00',
+    createTime: '2027-01-05 10:30:00',
     ...message,
   }));
   const conversation = { itemCode, toUserCode, itemName: '<Van>', itemPicture: 'van 1.jpg', messages: received };
@@ -129,12 +129,12 @@ test('what was said is told in its order, to whom it was said', () => {
 test('only news of others are told, and only what this client knows', () => {
   const told = receive([
     { text: 'mine', fromUserCode: ME },
-    { text: 'old', createTime: '2027-01-05 10:59:00' },
+    { text: 'old', createTime: '2027-01-05 09:59:00' },
     { text: 'of no time', createTime: 'soon' },
     { object: 'itemPictures' },
     { object: '{"type":"weather","v":1}' },
     { object: '{"type":"ib","v":1,"s":7,"no":{"f":"202701051700","t":"202701051930"}}' },
-    { text: 'new', createTime: '2027-01-05 11:01:00' },
+    { text: 'new', createTime: '2027-01-05 10:01:00' },
   ]);
   expect(told.map(({ message: { msg } }) => String(msg))).toEqual(['new']);
 });

@@ -1,11 +1,12 @@
+import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import type { MarkupValue } from '../base/markup.ts';
 import { lookup, registered } from '../base/registry.ts';
 import { App } from '../core/app.ts';
-import { formatDate, getLastDay, parseDate } from '../core/dates.ts';
+import { formatDate, getLastDay } from '../core/dates.ts';
 import { logDebug, logError } from '../core/log.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { getServerTime } from '../core/server-time.ts';
+import { readServerTime } from '../core/server-time.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { readChatEvent, showWholeDays } from '../model/chat-event.ts';
 import { describeEvent, type EventItem } from '../model/event-words.ts';
@@ -41,9 +42,9 @@ function makeNotes({ conversation, messages }: ChatNews): InAppNote[] {
 
 /** Somebody else has written it within the last hour. */
 function isNews(message: Message): boolean {
-  const created = parseDate(message.createTime);
+  const created = readServerTime(message.createTime);
   if (!created) throw new TypeError(`${message.createTime} is no time`);
-  const age = getServerTime().getTime() - created.getTime();
+  const age = now() - created.getTime();
   if (age > HOUR || message.isMyMessage()) return false;
   logDebug(`StoreTreeList.processInAppMessages(): adding message (timeDiff: ${age})`);
   return true;
@@ -58,6 +59,9 @@ function makeNote(conversation: Messages, message: Message): InAppNote | undefin
   const event = readChatEvent(object);
   if (event?.kind === 'picture') {
     return makeChatNote(conversation, message, text('inAppNotification.chat.picture.message'));
+  }
+  if (event?.kind === 'payOffRequest') {
+    return makeChatNote(conversation, message, text('item.cost.transer.request'));
   }
   const words = event && describeEvent(event, toEventItem(conversation), userName);
   if (!words) return undefined;

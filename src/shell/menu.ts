@@ -137,8 +137,11 @@ export class Menu {
   private markActive(): void {
     const viewport = lookup('viewport');
     const view = viewport.getActiveItem()?.id;
+    // Details lie over any screen: a notice leads to an item from wherever the user is.
+    const isInside = !viewport.appContainer.hidden;
     const entries = this.store.records.filter(({ data }) => data.view !== '' && data.view === view);
-    const record = entries.find(({ data }) => data.code === viewport.activeCode) ?? entries[0];
+    const record =
+      (isInside ? this.store.records : entries).find(({ data }) => data.code === viewport.activeCode) ?? entries[0];
     if (record) this.list?.getSelectionModel().select(record);
   }
 

@@ -39,6 +39,7 @@ class NoteThread extends MessageBoard {
   declare viewConfig: ThreadConfig;
 
   protected override initComponent(): void {
+    this.renewContent();
     super.initComponent();
     this.addCls('kv-kind-notes');
     const { topEl, optionSheet } = this.viewConfig;
@@ -48,11 +49,25 @@ class NoteThread extends MessageBoard {
       toolbar?.addItems(createBarButton('buttonSettings.png', text('settings'), () => showOptions(optionSheet)));
     }
     const tree = lookup('TreeStore');
-    this.listenTo(tree, 'AppStoreItemNoteDetailsChanged', (notes) => this.onNoteDetailsChange(notes));
+    // A note that was changed may have new comments as well.
+    for (const event of ['AppStoreItemNoteDetailsChanged', 'AppStoreItemNotesChanged'] as const) {
+      this.listenTo(tree, event, (notes) => this.onNoteDetailsChange(notes));
+    }
     this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
       if (!sameCode(item.itemCode, this.viewConfig.content.data.itemCode)) return;
       dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
     });
+  }
+
+  /** The way back brings the note as it was when the user left. */
+  private renewContent(): void {
+    const { content, topEl } = this.viewConfig;
+    const { itemCode, noteCode } = content.data;
+    const note = lookup('TreeStore').getItem(itemCode)?.getNote(noteCode);
+    if (!note || note === content) return;
+    const { title, info } = note.data;
+    this.viewConfig.content = Object.assign(note, { tempMessage: content.tempMessage });
+    this.viewConfig.topEl = { ...topEl, title, info };
   }
 
   /** Every synchronisation makes the note anew. */

@@ -6,7 +6,6 @@ import { registerView } from '../../base/views.ts';
 import { ItemScreen } from '../../components/item-screen.ts';
 import { App } from '../../core/app.ts';
 import { getSimpleTime } from '../../core/dates.ts';
-import { getTranslatedClientServerTime } from '../../core/server-time.ts';
 import { prepareTextForPrinting, text } from '../../core/texts.ts';
 import { getImageUrl } from '../../core/urls.ts';
 import { sendEventTracking } from '../../core/usage.ts';
@@ -117,7 +116,7 @@ function drawRow({ title, info, userCode, createTime, chats }: NoteData): Markup
     <div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
-        <div class="ux-standard-list-time">${time && getSimpleTime(getTranslatedClientServerTime(time, true))}</div></div>
+        <div class="ux-standard-list-time">${time && getSimpleTime(time)}</div></div>
       <div class="ux-standard-list-line"><div class="ux-standard-list-text">${
         writer && !isOwn && markup`<b>${writer.name}:</b> `
       }${said}</div></div>
