@@ -48,7 +48,14 @@ test('two members talk, and what could not be sent is sent again', async () => {
 
   await ben.route('**/chatDataUser*', (route) => route.abort());
   await write(ben, 'I am');
-  await ben.getByText('Your message could not be sent.').waitFor();
+  const failure = ben.getByText('Your message could not be sent.');
+  await failure.waitFor();
+  await ben.getByText('Cancel', { exact: true }).click();
+  // The words are in the field again, and nowhere else.
+  await expect.poll(() => ben.getByRole('textbox', { name: 'Messages' }).inputValue()).toBe('I am');
+  expect(await bubble(ben, 'right', 'I am').count()).toBe(0);
+  await ben.getByRole('button', { name: 'Send', exact: true }).click();
+  await failure.waitFor();
   await ben.unroute('**/chatDataUser*');
   await ben.getByText('Send again').click();
   await bubble(mia, 'left', 'I am').waitFor();

@@ -19,7 +19,7 @@ test.each(['phone', 'tablet'] as const)('somebody accepts an invitation (%s)', a
   await openItem(mia, 'Workshop tools');
   await mia.getByRole('button', { name: 'Accept invitation' }).click();
   await mia.locator('#panelItem').getByText('Available').waitFor();
-  expect(await mia.getByText('Delete item').count()).toBe(0);
+  expect(await mia.getByText('Decline invitation').count()).toBe(0);
 
   await mia.getByRole('button', { name: 'Back' }).click();
   await seeHome(mia);

@@ -24,12 +24,12 @@ const MONTHLY = 1;
 const WEEKLY = 12;
 
 export function tellAll(db: Database, household: Household): void {
-  tellFlat(db, household);
+  const flatCode = tellFlat(db, household);
   tellBoat(db, household);
   tellBicycle(db, household);
   tellVan(db, household);
   tellTools(db, household);
-  tellLetters(db, household);
+  tellLetters(db, household, flatCode);
 }
 
 function tellVan(db: Database, { mia, anna, ben, pictures }: Household): void {
@@ -116,7 +116,8 @@ function tellBoat(db: Database, { mia, anna, ben, pictures }: Household): void {
   boat.book([-2, 20], ben, [8, 9], [9, 18], 'Regatta');
 }
 
-function tellFlat(db: Database, { mia, anna, ben, pictures }: Household): void {
+/** Answers the flat's code. */
+function tellFlat(db: Database, { mia, anna, ben, pictures }: Household): number {
   const flat = new Story(db, [-95, 12], anna, {
     name: 'Our flat',
     info: 'Third floor on the left. Everything that we pay together.',
@@ -144,6 +145,7 @@ function tellFlat(db: Database, { mia, anna, ben, pictures }: Household): void {
   flat.read();
   flat.pay([-1, 18], anna, 23.8, 'Light bulbs and paper');
   flat.comment([-1, 19], anna, plants, 'It has a new leaf!');
+  return flat.itemCode;
 }
 
 function tellBicycle(db: Database, { mia, anna, ben, pictures }: Household): void {
@@ -171,13 +173,14 @@ function tellTools(db: Database, { mia, omar, pictures }: Household): void {
   tools.invite([-1, 17], mia);
 }
 
-function tellLetters(db: Database, { mia, anna }: Household): void {
-  const write = (day: number, hour: number, from: User, to: User, text: string): void => {
-    const message = { itemCode: 0, fromUserCode: from.userCode, toUserCode: to.userCode, text };
+function tellLetters(db: Database, { mia, anna }: Household, flatCode: number): void {
+  const write = (day: number, hour: number, from: User, to: User, text: string, object?: string): void => {
+    const message = { itemCode: 0, fromUserCode: from.userCode, toUserCode: to.userCode, text, object };
     at(db, [day, hour], () => postMessage(db, message));
   };
   write(-2, 18, anna, mia, 'Shall we take the boat out tomorrow or the day after?');
   write(-2, 19, mia, anna, 'The day after! I have booked it for the afternoon.');
+  write(-1, 20, anna, mia, '', JSON.stringify({ t: 'po', v: 1, ic: flatCode }));
   readMessages(db, 0, mia.userCode, anna.userCode);
   readMessages(db, 0, anna.userCode, mia.userCode);
   write(0, 7, anna, mia, 'Great, I will bring the cake.');

@@ -52,9 +52,8 @@ function drawBubble(data: UserChatModel['data'], { hasSenders, follows }: RowSet
 }
 
 function drawPicture(object: string): Markup {
-  const { image, ratio } = readChatPicture(object);
-  // Until the service tells, the picture itself says how high it is.
-  const height = ratio && Math.round(PICTURE_WIDTH * ratio);
+  const { image, ratio = 1 } = readChatPicture(object);
+  const height = Math.round(PICTURE_WIDTH * ratio);
   return markup`<button type="button" class="ux-list-button message-picture-container" name="picture" aria-label="${text('item.chat.picture')}"><img class="message-picture-image" src="${image.getSource('small')}" width="${PICTURE_WIDTH}" height="${height}" alt=""></button>`;
 }
 

@@ -5,6 +5,7 @@ import type { MessageAnswer } from '../core/protocol.ts';
 import { playSound } from '../core/sound.ts';
 import { text } from '../core/texts.ts';
 import type { ImageClass } from '../model/image.ts';
+import type { UserChatModel } from '../model/list-records.ts';
 import type { MessageData } from '../model/message.ts';
 import { isPicture } from './board-rows.ts';
 import type { BoardStore } from './board-store.ts';
@@ -20,6 +21,7 @@ export class Sending {
     private readonly board: Board & {
       readonly viewConfig: SendingConfig;
       addNewMessages(messages: readonly MessageData[]): void;
+      setScrollerToBottom(animated?: boolean): void;
     },
     private readonly store: BoardStore,
     /** Puts a text back into the field. */
@@ -36,8 +38,20 @@ export class Sending {
     const object = writeChatPicture(picture.getSource(false), picture.isTemporary);
     const message = this.addOwnMessage({ text: '', object });
     unsentPictures.set(String(message.chatCode), picture);
+    void this.showWhole(picture, this.store.findRow(String(message.chatCode)));
     this.board.viewConfig.onBeforeSendMessage?.(this.board, picture, String(message.chatCode), message);
     this.submitPicture(picture, String(message.chatCode));
+  }
+
+  /** How high a picture is shows only when it has been read. */
+  private async showWhole(picture: ImageClass, row?: UserChatModel): Promise<void> {
+    const image = new Image();
+    image.src = picture.getSource(false);
+    await image.decode().catch(() => {});
+    if (this.board.isDestroyed || image.naturalWidth === 0) return;
+    const ratio = image.naturalHeight / image.naturalWidth;
+    row?.set('object', writeChatPicture(image.src, picture.isTemporary, ratio));
+    this.board.setScrollerToBottom(true);
   }
 
   private addOwnMessage(content: Pick<MessageData, 'text' | 'object'>): MessageData {

@@ -35,7 +35,7 @@ interface ThreadConfig extends ViewConfig {
 const MessageBoard = ViewMessages as unknown as new () => Board;
 
 /** A note, and below it what members say to it: a conversation like any other. */
-class NoteThread extends MessageBoard {
+export class NoteThread extends MessageBoard {
   declare viewConfig: ThreadConfig;
 
   protected override initComponent(): void {
