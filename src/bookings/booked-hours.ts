@@ -75,7 +75,7 @@ export class ViewItemBookings extends BookingScreen {
     this.list = List.create<List<BookingsModel>>({
       store: this.store,
       grouped: true,
-      cls: 'ux-list ux-standard-list bookedHours',
+      cls: 'ux-list ux-standard-list recordOverview',
       itemTpl: (row) => drawUsageRow(row, writeHours, countBookings),
       topElement: this.header ?? createArchiveHeader(this.viewConfig),
     });

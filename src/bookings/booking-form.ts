@@ -1,4 +1,3 @@
-import './booking-form.css';
 import { Button } from '../base/button.ts';
 import { now, today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
@@ -57,7 +56,7 @@ interface FormConfig {
 
 /** Where a time is booked: for whom, how often, and what it costs. */
 export class FormShare extends RecordForm {
-  override cls = 'kv-kind-booking bookingForm';
+  override cls = 'kv-kind-booking';
   declare viewConfig: RecordForm['viewConfig'] & Omit<FormConfig, 'itemObject'>;
 
   /** The bookings as they are typed: mostly one; several when free times were taken. */

@@ -1,3 +1,4 @@
+import './record-form.css';
 import { Button } from '../base/button.ts';
 import type { Code } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
@@ -19,6 +20,11 @@ export abstract class RecordForm extends ItemScreen {
   protected abstract get isNew(): boolean;
   protected abstract get isReadOnly(): boolean;
   abstract override hasUnsavedValues(): boolean;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addCls('recordForm');
+  }
 
   protected override addTitleBar(title: string): Toolbar {
     this.saveButton = Button.create({

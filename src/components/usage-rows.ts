@@ -1,3 +1,4 @@
+import './usage-rows.css';
 import { sameCode } from '../base/code.ts';
 import type { Markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';

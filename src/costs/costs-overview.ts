@@ -92,7 +92,7 @@ export class ViewItemCosts extends CostScreen {
     this.list = List.create<List<CostsModel>>({
       store: this.store,
       grouped: true,
-      cls: 'ux-list ux-standard-list costsOverview',
+      cls: 'ux-list ux-standard-list recordOverview',
       itemTpl: drawRow,
       topElement: this.viewConfig.dataPerPerson ? createArchiveHeader(this.viewConfig) : this.createHeader(),
     });

@@ -58,7 +58,7 @@ export class ViewItemCostsDetails extends CostScreen {
       store: CostsDetails,
       concerns,
       memory: 'vexa.com.app.config.costsDetails.selection',
-      cls: 'ux-list ux-standard-list personCosts',
+      cls: 'ux-list ux-standard-list recordOverview',
       emptyText: text('item.costs.list.noItems'),
       itemTpl: (_data, cost) => drawCostRow(cost, this.getItem(), this.userCode),
       topElement: this.sums,

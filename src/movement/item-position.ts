@@ -70,7 +70,7 @@ export class PanelItemPosition extends MovementScreen {
     this.list = List.create<List<DistanceModel>>({
       store: this.store,
       grouped: true,
-      cls: 'ux-list ux-standard-list itemPosition',
+      cls: 'ux-list ux-standard-list recordOverview',
       itemTpl: (row) =>
         drawUsageRow(
           row,
