@@ -484,4 +484,10 @@ export const schema: readonly string[] = [
   ALTER TABLE movements ADD COLUMN loginCode INTEGER REFERENCES logins ON DELETE SET NULL;
   ALTER TABLE movements ADD COLUMN pointTime INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- Of older items the first message tells.
+  ALTER TABLE items ADD COLUMN createTime INTEGER NOT NULL DEFAULT 0;
+  UPDATE items SET createTime = min(modifyTime, ifnull(
+    (SELECT min(createTime) FROM messages WHERE channel = CAST(itemCode AS TEXT)), modifyTime));
+  `,
 ];

@@ -11,7 +11,7 @@ export interface Household {
   ben: User;
   omar: User;
   /** The file names of the kept pictures. */
-  pictures: Record<'van' | 'boat' | 'flat' | 'bicycle' | 'tools' | 'receipt', string>;
+  pictures: Record<'van' | 'boat' | 'flat' | 'bicycle' | 'tools' | 'holiday-flat' | 'receipt', string>;
 }
 
 const CAR = 1;

@@ -26,7 +26,7 @@ test('the demonstration shows a household that uses its items now', async () => 
 
   const items = [...tree.items.values()];
   const accepted = items.filter(({ entry }) => entry.invitation_accepted);
-  expect([accepted.length, items.length], 'one invitation is open').toEqual([4, 5]);
+  expect([accepted.length, items.length], 'one invitation is open').toEqual([5, 6]);
   for (const { entry } of items) {
     expect((await mia.fetch(`kvi/item/large/${entry.picture!.displayPic}`)).status).toBe(200);
   }

@@ -3,6 +3,7 @@ import { addUser, findUser, getUser, PREVIEW_USER, type User } from '../accounts
 import type { PictureKind } from '../pictures.ts';
 import { grantRights } from '../rights.ts';
 import type { Service } from '../service.ts';
+import { tellHolidayFlat } from './holiday-flat.ts';
 import { tellAll } from './household.ts';
 import { neighbourPictures, neighbours, tellNeighbours } from './neighbours.ts';
 import { demoPicture } from './pictures.ts';
@@ -27,7 +28,7 @@ export async function seedDemo(service: Service): Promise<void> {
     names.map((name) => `person-${name}` as const),
   );
   const pictures = {
-    ...(await keepPictures(service, 'item', ['van', 'boat', 'flat', 'bicycle', ...neighbourPictures])),
+    ...(await keepPictures(service, 'item', ['van', 'boat', 'flat', 'bicycle', 'holiday-flat', ...neighbourPictures])),
     ...(await keepPictures(service, 'cost', ['receipt'])),
   };
   db.change((rev) => {
@@ -40,7 +41,9 @@ export async function seedDemo(service: Service): Promise<void> {
       db.run(setPlace, ...place, userCode);
       return getUser(db, userCode)!;
     };
-    tellAll(db, { mia: add('mia'), anna: add('anna'), ben: add('ben'), omar: add('omar'), pictures });
+    const household = { mia: add('mia'), anna: add('anna'), ben: add('ben'), omar: add('omar'), pictures };
+    tellAll(db, household);
+    tellHolidayFlat(db, household);
     tellNeighbours(db, { noor: add('noor'), tom: add('tom'), yuki: add('yuki') }, pictures);
     const { name, picture } = previewUser;
     addUser(db, { userCode: PREVIEW_USER, name, email: settings.previewEmail, password, langCode: 1 });

@@ -49,6 +49,16 @@ export function startedOccurrence(booking: BookingRow, now: number): OccurrenceT
   return last;
 }
 
+/** All times of a booking that have started by now. */
+export function begunOccurrences(booking: BookingRow, now: number): OccurrenceTime[] {
+  const { fromDate, toDate, interval } = booking;
+  if (fromDate > now) return [];
+  if (!isRepeated(interval)) return [{ index: 0, fromDate, toDate }];
+  return ruleOf(booking)
+    .during({ from: fromDate * 1000, to: (now + 1) * 1000 })
+    .map(toTime);
+}
+
 /** The first time that starts later than a given one; none when the series is over. */
 export function nextOccurrence(booking: BookingRow, after: number): OccurrenceTime | undefined {
   if (!isRepeated(booking.interval)) return undefined;

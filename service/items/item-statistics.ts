@@ -1,6 +1,14 @@
-import type { StatisticsLine } from '../../src/core/protocol.ts';
-import type { Database } from '../database.ts';
-import type { Membership } from './item.ts';
+import type { CountedBooking, ItemStatistics, StatisticsLine } from '../../src/core/protocol.ts';
+import { clockOf } from '../../src/model/wall-clock.ts';
+import type { User } from '../accounts.ts';
+import { Refused } from '../calls.ts';
+import { channelOf, EVERYBODY } from '../chat/post.ts';
+import { type Database, seconds } from '../database.ts';
+import { serverTime } from '../times.ts';
+import { begunOccurrences } from './booking-series.ts';
+import { getItem, type ItemRow, isFull, type MemberRow, type Membership, memberItem } from './item.ts';
+import type { BookingRow, CostRow } from './lists.ts';
+import { APPROVED } from './preview.ts';
 
 const MEMBERS = `SELECT count(*) AS count FROM members
   WHERE itemCode = ? AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1`;
@@ -18,4 +26,91 @@ export function describeUse(db: Database, { item, settings }: Membership): Stati
   if (settings.hasBookings) lines.push(line('itemTotalBookings.total', BOOKINGS));
   if (settings.hasCosts) lines.push(line('itemTotalCosts.total', COSTS));
   return lines;
+}
+
+/** Members see the figures of an item that is approved, unless they must not know each other; super users see all. */
+export function countableItem(db: Database, itemCode: number | undefined, user: User): ItemRow {
+  if (user.superUser === 1) {
+    const item = itemCode === undefined ? undefined : getItem(db, itemCode);
+    if (item) return item;
+    throw new Refused();
+  }
+  const { item, settings, isAnonymized } = memberItem(db, itemCode, user);
+  if (isAnonymized || settings.isApproved !== APPROVED) throw new Refused();
+  return item;
+}
+
+/** Everything that has happened with an item so far, on the calendar of a zone. */
+export function countUse(db: Database, { itemCode, createTime }: ItemRow, zone: string): ItemStatistics {
+  const itemBookings = listTimes(db, itemCode);
+  const costs = listCosts(db, itemCode, zone);
+  const active = new Set([...itemBookings, ...costs.itemTotalCosts].map(({ userCode }) => userCode));
+  const sql =
+    'SELECT members.*, users.name FROM members JOIN users USING (userCode) WHERE itemCode = ? ORDER BY memberCode';
+  const members = db.all<MemberRow & { name: string }>(sql, itemCode);
+  return {
+    itemCreateTime: serverTime(createTime),
+    itemUsers: members.map((member) => {
+      const { userCode, name } = member;
+      return { userCode, name, hasData: isFull(member) || active.has(userCode) };
+    }),
+    itemActivity: countMessages(db, itemCode, zone),
+    itemBookings,
+    ...costs,
+  };
+}
+
+const QUARTER_HOUR = 15 * 60;
+
+/** Everything that happens is told in the item's conversation. */
+function countMessages(db: Database, itemCode: number, zone: string): ItemStatistics['itemActivity'] {
+  const sql = `SELECT createTime / ${QUARTER_HOUR} AS time, count(*) AS count FROM messages
+    WHERE channel = ? GROUP BY time ORDER BY time`;
+  const days = new Map<string, number>();
+  for (const { time, count } of db.all<{ time: number; count: number }>(sql, channelOf(itemCode, 0, EVERYBODY))) {
+    const date = readClock(time * QUARTER_HOUR, zone).slice(0, 10);
+    days.set(date, (days.get(date) ?? 0) + count);
+  }
+  return [...days].map(([date, value]) => ({ date, value }));
+}
+
+function listTimes(db: Database, itemCode: number): CountedBooking[] {
+  const sql = 'SELECT * FROM bookings WHERE itemCode = ? AND bookingType = 0';
+  const times = db.all<BookingRow>(sql, itemCode).flatMap((booking) =>
+    begunOccurrences(booking, seconds()).map(({ fromDate, toDate }) => ({
+      userCode: booking.userCode,
+      fromDate: readClock(fromDate, booking.timezone),
+      toDate: readClock(toDate, booking.timezone),
+    })),
+  );
+  return times.sort((one, other) => (one.fromDate < other.fromDate ? -1 : 1));
+}
+
+const EXPENSES = 'SELECT * FROM costs WHERE itemCode = ? AND costType = 1 ORDER BY valuta, costsCode';
+const RECURRING = 'SELECT * FROM costIntervals WHERE itemCode = ? AND costType = 1 ORDER BY valuta, costsIntervalCode';
+
+/** Payments between members cost nobody anything. What recurs is still to come, with its next date. */
+function listCosts(
+  db: Database,
+  itemCode: number,
+  zone: string,
+): Pick<ItemStatistics, 'itemTotalCosts' | 'itemTotalFutureCosts'> {
+  const costs = db.all<CostRow>(EXPENSES, itemCode);
+  const isPaid = ({ valuta }: CostRow): boolean => valuta <= seconds();
+  const coming = [...costs.filter((cost) => !isPaid(cost)), ...db.all<CostRow>(RECURRING, itemCode)];
+  return {
+    itemTotalCosts: costs.filter(isPaid).map(({ userCode, valuta, value, savings, split }) => ({
+      userCode,
+      date: readClock(valuta, zone).slice(0, 10),
+      value,
+      savings: savings ? 1 : 0,
+      split: JSON.parse(split),
+    })),
+    itemTotalFutureCosts: coming.map(({ userCode, value, info }) => ({ userCode, value, info })),
+  };
+}
+
+/** "2024-03-15 12:30", as a clock in the zone shows it. */
+function readClock(time: number, zone: string): string {
+  return serverTime(clockOf(zone).read(time * 1000) / 1000).slice(0, 16);
 }

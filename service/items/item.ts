@@ -13,6 +13,7 @@ export interface ItemRow {
   config: string;
   lat: number | null;
   lng: number | null;
+  createTime: number;
   modifyTime: number;
   rev: number;
   sharesRev: number;

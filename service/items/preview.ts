@@ -15,7 +15,7 @@ import {
 import type { ItemSettings } from './settings.ts';
 import { Viewer } from './viewer.ts';
 
-const APPROVED = 1;
+export const APPROVED = 1;
 
 /** An item as somebody sees it who may want to join: of strangers' items those that everybody can find. */
 export function previewItem(db: Database, itemCode: number, user: User): ItemPreview {

@@ -43,6 +43,7 @@ export function addItem(db: Database, user: User, form: ItemForm, needsApproval 
       ...texts,
       ...position,
       config: JSON.stringify(config),
+      createTime: seconds(),
       modifyTime: seconds(),
       ...Object.fromEntries(lists.map((name) => [name, rev])),
     });

@@ -7,11 +7,12 @@ import { type EndOfUse, endUse } from '../items/end-of-use.ts';
 import { readNumber, readPosition } from '../items/input.ts';
 import { administeredItem, changeableItem, getItem as findItem, ownItem } from '../items/item.ts';
 import { setDisplayPicture as chooseDisplayPicture, pictureIds, setItemPicture } from '../items/item-pictures.ts';
-import { describeUse } from '../items/item-statistics.ts';
+import { countableItem, countUse, describeUse } from '../items/item-statistics.ts';
 import { deleteItem, switchOwner as handOver, transferWish } from '../items/ownership.ts';
 import { moveItem } from '../items/places.ts';
 import { previewItem } from '../items/preview.ts';
 import { addItem, changeItem } from '../items/save-item.ts';
+import { readTimezone } from '../local-times.ts';
 import { userPath } from '../path.ts';
 import { readCropInfo } from '../pictures.ts';
 import { explained } from '../refusals.ts';
@@ -23,6 +24,7 @@ export default userPath('itemData', {
   setDisplayPicture,
   getItem,
   itemStatistics,
+  statistics,
   delete: explained(remove),
   balance: explained(balance),
   switchOwner: explained(switchOwner),
@@ -86,6 +88,11 @@ function getItem({ params, user, service: { db } }: UserCall): ItemAnswer {
 
 function itemStatistics({ params, user, service: { db } }: UserCall): ItemAnswer {
   return { success: true, data: describeUse(db, administeredItem(db, params.number('ic'), user)) };
+}
+
+function statistics({ params, user, service: { db } }: UserCall): ItemAnswer {
+  const { zone } = readTimezone(params.json('timezone'));
+  return { success: true, statistics: countUse(db, countableItem(db, params.number('itemCode'), user), zone) };
 }
 
 /** What is gone already needs no deletion. */

@@ -1,10 +1,11 @@
-import type { Answer, LanguageAnswer } from '../../src/core/protocol.ts';
+import type { Answer, LanguageAnswer, UserDataAnswer } from '../../src/core/protocol.ts';
 import { getUser } from '../accounts.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { showPerson } from '../items/members.ts';
 import { userPath } from '../path.ts';
 import { userSettings } from '../people.ts';
 import { readCropInfo } from '../pictures.ts';
+import { rankSharing } from '../sharing-performance.ts';
 import { language, toLanguageCode } from '../texts.ts';
 
 const LONGEST_NAME = 45;
@@ -19,6 +20,7 @@ export default userPath('userData', {
   // There is one picture, so there is nothing to choose.
   setDisplayPicture: () => ({ success: true }),
   setDemo,
+  statistics,
 });
 
 /** The name is only sent when it is another one. */
@@ -82,4 +84,11 @@ async function addPicture({ params, file, service: { db, pictures }, user }: Use
 function setDemo({ service: { db }, user }: UserCall): Answer {
   db.change((rev) => db.run('UPDATE users SET sampleDroppedRev = ? WHERE userCode = ?', rev, user.userCode));
   return { success: true };
+}
+
+/** Super users see how others do, too. */
+function statistics({ params, service: { db }, user }: UserCall): UserDataAnswer {
+  const userCode = params.number('userCode') ?? user.userCode;
+  if (userCode !== user.userCode && user.superUser !== 1) throw new Refused();
+  return { success: true, statistics: { performanceMax: rankSharing(db, userCode) } };
 }

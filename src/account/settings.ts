@@ -15,7 +15,6 @@ import { AppRes, text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MenuToolbar } from '../shell/menu-toolbar.ts';
-import type { HistoryEntry } from '../shell/view-request.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { OptionRow, TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
@@ -27,14 +26,6 @@ import { getDateFormatOptions, getLanguageOptions, getTimeFormatOptions } from '
 declare module '../base/views.ts' {
   interface Views {
     panelProfile: ViewProfile;
-  }
-}
-
-declare module '../base/registry.ts' {
-  interface Controllers {
-    controllerSharingPerformance: {
-      showGenerealStatistics(options: { viewConfig: Panel['viewConfig']; history: HistoryEntry }): void;
-    };
   }
 }
 

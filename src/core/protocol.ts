@@ -273,6 +273,52 @@ export interface ItemAnswer extends Answer {
   itemData?: ItemPreview;
   /** "itemStatistics" */
   data?: StatisticsLine[];
+  /** "statistics" */
+  statistics?: ItemStatistics;
+}
+
+/** How an item is used and what it costs. Days are those of the clock that was asked for; the lists are in order. */
+export interface ItemStatistics {
+  itemCreateTime: ServerTime;
+  itemUsers: { userCode: WireCode; name: string; hasData: boolean }[];
+  /** How much has happened on a day: "Y-m-d". */
+  itemActivity: { date: string; value: number }[];
+  itemBookings: CountedBooking[];
+  itemTotalCosts: CountedCost[];
+  /** What is paid next. */
+  itemTotalFutureCosts: { userCode: WireCode; value: number; info: string }[];
+}
+
+/** Each time of a repeating booking by itself, "Y-m-d H:i" on the clock that it was booked by. */
+export interface CountedBooking {
+  userCode: WireCode;
+  fromDate: string;
+  toDate: string;
+}
+
+export interface CountedCost {
+  userCode: WireCode;
+  /** "Y-m-d" */
+  date: string;
+  value: number;
+  savings: Flag;
+  split: WireCode[];
+}
+
+/** How actively somebody shares, from 0 to 100, and his place among all users: today and at his best. */
+export interface SharingPerformance {
+  levelToday: number;
+  positionToday: number;
+  level: number;
+  position: number;
+  /** "Y-m-d"; missing when he hasn't begun yet. */
+  date?: string;
+}
+
+/** The answer to "userData". */
+export interface UserDataAnswer extends Answer {
+  /** "statistics" */
+  statistics?: { performanceMax: SharingPerformance };
 }
 
 /** A number that says how something is used: the key of its name, and how it is shown. */

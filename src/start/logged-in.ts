@@ -14,6 +14,7 @@ import '../movement/movement-controller.ts';
 import '../shell/menu-toolbar.ts';
 import '../users/contacts.ts';
 import '../users/item-users-controller.ts';
+import './statistics.ts';
 import '../users/share-links.ts';
 
 // What only a logged-in user needs, but needs from the first moment on: the home list, and the controllers that others

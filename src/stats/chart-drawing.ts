@@ -20,6 +20,7 @@ import {
 } from 'chart.js';
 import { markup, setContent } from '../base/markup.ts';
 import { type Chart, type ChartSeries, type DrawnChart, describeChart } from './chart.ts';
+import { colorMark, paintMarks } from './color-mark.ts';
 
 Canvas.register(
   ...[ArcElement, BarController, BarElement, CategoryScale, Filler, LinearScale, LineController],
@@ -38,7 +39,7 @@ const MOST_STEPS = 5;
 export function draw(element: HTMLElement, chart: Chart): DrawnChart {
   element.classList.add('chart');
   setContent(element, chart.hasLegend && drawLegend(chart));
-  colorLegend(element, chart);
+  paintMarks(element);
   const holder = document.createElement('div');
   const canvas = document.createElement('canvas');
   canvas.setAttribute('role', 'img');
@@ -55,18 +56,11 @@ export function draw(element: HTMLElement, chart: Chart): DrawnChart {
 }
 
 function drawLegend({ kind, series, reactsToTouch }: Chart): ReturnType<typeof markup> {
-  const names = series.map(({ name, texts }) => {
+  const names = series.map(({ name, color, texts }) => {
     const value = kind === 'pie' && !reactsToTouch && texts?.[0];
-    return markup`<li><i></i>${name}${value && markup` <b>${value}</b>`}</li>`;
+    return markup`<li>${colorMark(color)}${name}${value && markup` <b>${value}</b>`}</li>`;
   });
   return markup`<ul class="chartLegend">${names}</ul>`;
-}
-
-/** Markup carries no styles. */
-function colorLegend(element: HTMLElement, { series }: Chart): void {
-  element.querySelectorAll('i').forEach((mark, index) => {
-    mark.style.background = series[index]!.color;
-  });
 }
 
 /** A chart in the words of the library. */
@@ -198,6 +192,7 @@ class Drawing {
         maxRotation: 0,
         maxTicksLimit: MOST_STEPS + 1,
         stepSize: step,
+        precision: 0,
         callback: (value: number | string) => write?.(Number(value)) ?? value,
       },
     };

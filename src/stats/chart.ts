@@ -40,16 +40,15 @@ const MOST_FIGURES = 12;
 
 /** The chart in words: its title, and the figures when they are few. */
 export function describeChart({ title, kind, labels, series }: Chart): string {
-  const write = ({ values, texts }: ChartSeries, index: number): string => texts?.[index] ?? String(values[index]);
-  const names = kind === 'pie' ? [''] : labels;
-  if (names.length * series.length > MOST_FIGURES) return title;
-  const figures = names.flatMap((label, index) =>
+  const places = kind === 'pie' ? [''] : labels;
+  if (places.length * series.length > MOST_FIGURES) return title;
+  const figures = places.flatMap((label, index) =>
     series
       .filter(({ values }) => values[index])
-      .map(
-        (each) =>
-          `${[label, series.length > 1 && each.name].filter(Boolean).join(', ') || each.name}: ${write(each, index)}`,
-      ),
+      .map(({ name, values, texts }) => {
+        const names = [...new Set([label, name])].filter(Boolean).join(', ');
+        return `${names}: ${texts?.[index] ?? values[index]}`;
+      }),
   );
   return [title, ...figures].join('. ');
 }

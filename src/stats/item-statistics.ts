@@ -1,0 +1,93 @@
+import type { Component } from '../base/component.ts';
+import { dispatch } from '../base/registry.ts';
+import { openView, registerView, type ViewName } from '../base/views.ts';
+import { App } from '../core/app.ts';
+import { formatDate, getNiceTime } from '../core/dates.ts';
+import { getDemoConfig } from '../core/hints.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import { ItemStatisticsScreen } from './item-screen.ts';
+import { completeBookingsArray } from './item-series.ts';
+import { completeDateArray2 } from './series.ts';
+import { createBox, StatisticsBox } from './statistics-box.ts';
+
+declare module '../base/views.ts' {
+  interface Views {
+    panelStatistics: ViewItemStatistics;
+  }
+}
+
+/** How much happens with an item, how much it is used and what it costs. Details of both are a tap away. */
+export class ViewItemStatistics extends ItemStatisticsScreen {
+  private readonly general = StatisticsBox.create();
+  private readonly activity = createBox('itemActivity', 120);
+  private readonly use = createBox('itemTotalUseage', 240);
+  private readonly costs = createBox('itemTotalCosts.totalCosts', 240);
+
+  protected override createBoxes(): Component[] {
+    const boxes: Component[] = [this.general, this.activity];
+    if (this.hasModule('hasBookings')) {
+      this.use.add(this.createRow('itemStatisticsBookings', 'booking', 'panelItemBookingStatistics'));
+      boxes.push(this.use);
+    }
+    if (this.hasModule('hasCosts')) {
+      this.costs.add(this.createRow('itemStatisticsCosts', 'expenses', 'panelItemCostsStatistics'));
+      boxes.push(this.costs);
+    }
+    return boxes;
+  }
+
+  private createRow(id: string, name: string, view: ViewName): FieldSet {
+    const row = TextFieldOption.create({
+      id,
+      label: text(`item.statistics.${name}.details`),
+      image: { img: getImageUrl('statistics.png'), mask: true },
+      hasNarrow: true,
+      handler: () => {
+        this.setActiveElement(id);
+        openView(view, this.viewConfig);
+      },
+    });
+    return FieldSet.create({ items: [row] });
+  }
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    if (getDemoConfig('viewStatistics', '2.0')) return;
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      defaults: { highlight: 'mask', ui: 'confirm' },
+      messages: {
+        title: { text: text('item.statistics.instructions.title') },
+        text: text('item.statistics.instructions.msg'),
+      },
+    });
+  }
+
+  protected override renderStatistics(): void {
+    const { stats, selection, members } = this;
+    const created = this.getCreateTime();
+    const age = getNiceTime(created, undefined, 2, true);
+    this.general.setLines([
+      [text('item.statistics.item.createTime'), `${formatDate(created, App.config.formatDate)} (${age})`],
+      [text('item.statistics.item.userTotal'), members.length],
+    ]);
+    const days = completeDateArray2(stats.itemActivity, selection).stats;
+    const name = text('item.statistics.itemActivity.title');
+    this.activity.setChart({
+      kind: 'line',
+      labels: days.map(({ date }) => this.writeDay(date)),
+      series: [{ name, color: 'var(--kv-dark-gray-light)', values: days.map(({ value }) => value) }],
+      axis: { min: 0 },
+    });
+    if (this.hasModule('hasBookings')) {
+      this.showUse(this.use, completeBookingsArray(stats.itemBookings, selection, members));
+    }
+    if (this.hasModule('hasCosts')) this.showSavings(this.costs);
+  }
+}
+
+registerView('panelStatistics', ViewItemStatistics);
