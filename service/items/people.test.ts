@@ -105,6 +105,7 @@ test('whoever leaves gives up what he has booked, and what was to be paid by him
   }
   await anna.ask('itemCostsData', cost('insert', itemCode, { interval: 1 }));
   expect((await mia.ask('itemUserData', { action: 'delete', itemCode })).success, 'the owner stays').toBe(false);
+  expect((await anna.ask('itemUserData', { action: 'delete', itemCode, userCode: '' })).success, 'nobody').toBe(false);
   await anna.ask('itemUserData', { action: 'delete', itemCode });
   await mia.ask('treeData');
   const { shares, costs } = mia.tree.items.get(itemCode)!;

@@ -1,6 +1,6 @@
 import type { UserProfileAnswer } from '../../src/core/protocol.ts';
 import { getUser } from '../accounts.ts';
-import { isKnown, isReserved } from '../acquaintances.ts';
+import { isKnown, isReserved, rememberFound } from '../acquaintances.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { type ItemRow, settingsOf } from '../items/item.ts';
@@ -15,7 +15,11 @@ export default userPath('userProfile', ({ params, user, service: { db } }: UserC
   const released = listReleased(db, userCode);
   const isVisible =
     userCode === user.userCode || user.superUser === 1 || isReserved(userCode) || isKnown(db, user.userCode, userCode);
-  if (!isVisible && released.length === 0) throw new Refused();
+  if (!isVisible) {
+    if (released.length === 0) throw new Refused();
+    // Whoever offers something to everybody can be asked about it.
+    rememberFound(db, user.userCode, [person]);
+  }
   const items = released.map(({ itemCode }) => previewItem(db, itemCode, user));
   const { name, picture } = person;
   // Who shares other people's items is nobody else's business.

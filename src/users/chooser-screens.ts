@@ -44,8 +44,9 @@ function withUserChooser<B extends ScreenBase>(Base: B, isOverlay: boolean) {
     }
 
     override onViewReady(): void {
-      super.onViewReady();
+      // What it is opened for is forgotten with the activation, which may come along.
       this.chooser.onViewReady();
+      super.onViewReady();
     }
 
     override onViewActivated(): void {

@@ -122,7 +122,7 @@ export class FormSharing extends Container {
       value: link,
       readOnly: true,
       useClearIcon: false,
-      ariaLabel: text('invite.link'),
+      placeHolder: text('invite.link'),
     });
     const note = Component.create({ cls: 'linkCopied' });
     note.el.setAttribute('role', 'status');

@@ -114,10 +114,8 @@ export class ViewSearchUserProfile extends Panel {
     return header;
   }
 
-  /** Strangers can neither be written to nor be invited. */
   private createRows(user: User): FieldSet[] {
-    const isKnown = lookup('TreeStore').getUser(user.userCode) !== undefined;
-    if (!isKnown || isMe(user.userCode) || isServiceUser(user.userCode)) return [];
+    if (!user.userCode || isMe(user.userCode) || isServiceUser(user.userCode)) return [];
     const createRow = (id: string, label: string, image: string, handler: () => void): TextFieldOption =>
       TextFieldOption.create({
         id,
