@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { closeHints, logIn, openBrowser, refuseHints, Service, seeHome, tickStay } from './journey.ts';
+import { closeHints, logIn, openBrowser, refuseHints, Service, seeHome } from './journey.ts';
 
 /** The screen before may still be on its way out. */
 const type = (page: Page, placeholder: string, value: string): Promise<void> =>
@@ -19,7 +19,7 @@ test.each(['phone', 'tablet'] as const)('somebody signs up, and loses nothing by
   await type(page, 'E-mail address', 'nora@example.org');
   await type(page, 'Password', 'secret');
   await type(page, 'Repeat password', 'secret');
-  await tickStay(page);
+  await page.getByLabel('Stay logged in').check();
   await page.getByPlaceholder('Repeat password').press('Enter');
   await page.getByPlaceholder('- - -').waitFor();
 
@@ -52,7 +52,7 @@ test('a remembered account only asks for its password', async () => {
   await page.getByRole('button', { name: 'Log in' }).click();
   await type(page, 'E-mail address', 'anna@example.org');
   await type(page, 'Password', 'korvalta');
-  await tickStay(page);
+  await page.getByLabel('Stay logged in').check();
   await page.getByPlaceholder('Password').press('Enter');
   await refuseHints(page);
   await page.getByText('Log out').click();

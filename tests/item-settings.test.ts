@@ -9,11 +9,8 @@ async function openVan(page: Page, email: string): Promise<void> {
   await page.locator('#panelItem').getByText('Chat', { exact: true }).waitFor();
 }
 
-/** A click while the page is still sliding in does nothing. */
 async function flip(page: Page, name: string): Promise<void> {
-  const toggle = page.getByRole('switch', { name, exact: true });
-  const before = await toggle.isChecked();
-  while ((await toggle.isChecked()) === before) await toggle.click();
+  await page.getByRole('switch', { name, exact: true }).click();
 }
 
 test('how bookings end is saved at once, with everything that was changed on other pages', async () => {

@@ -122,15 +122,9 @@ export async function logIn(
   await page.getByRole('button', { name: 'Log in' }).first().click();
   await page.getByPlaceholder('E-mail address').fill(email);
   await page.getByPlaceholder('Password').fill(password);
-  if (stay) await tickStay(page);
+  if (stay) await page.getByLabel('Stay logged in').check();
   await page.getByPlaceholder('Password').press('Enter');
   await seeHome(page);
-}
-
-/** A click that comes before the form has arrived does nothing. */
-export async function tickStay(page: Page): Promise<void> {
-  const box = page.getByLabel('Stay logged in');
-  while (!(await box.isChecked())) await box.click();
 }
 
 /** Logs in for good. */

@@ -107,8 +107,8 @@ export function isShown(el: Element): boolean {
 }
 
 /**
- * Swallows the next click on the page: the browser sends it after a tap that has already changed the screen. The
- * answer ends this, 50 ms after it was called.
+ * Swallows the click that the browser sends after a tap that has already changed the screen. The next tap ends this, or
+ * the answer, 50 ms after it was called.
  */
 export function swallowClick(): () => void {
   const controller = new AbortController();
@@ -119,7 +119,9 @@ export function swallowClick(): () => void {
     event.preventDefault();
     endSignal(controller);
   };
-  document.addEventListener('click', swallow, { capture: true, signal: controller.signal });
+  const options = { capture: true, signal: controller.signal };
+  document.addEventListener('click', swallow, options);
+  document.addEventListener('pointerdown', () => controller.abort(), options);
   return () => setTimeout(() => endSignal(controller), 50);
 }
 
