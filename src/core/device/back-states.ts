@@ -15,12 +15,18 @@ export class BackStates {
   private isTapped = false;
   /** On the way down without the user. */
   private isReturning = false;
+  /** The page is about to be loaded anew or left: going back now would keep the browser from it. */
+  private isLeaving = false;
 
   constructor(private readonly onBack: () => void) {
+    window.addEventListener('beforeunload', () => {
+      this.isLeaving = true;
+    });
     window.addEventListener('popstate', () => this.onPop());
     const onTap = ({ isTrusted }: Event): void => {
       if (!isTrusted) return;
       this.isTapped = true;
+      this.isLeaving = false;
       this.align();
     };
     for (const name of TAPS) document.addEventListener(name, onTap, { capture: true, passive: true });
@@ -33,7 +39,7 @@ export class BackStates {
 
   /** States too many serve the next steps. Only the first screen has none, so that the button leaves it. */
   private align(): void {
-    if (this.isReturning) return;
+    if (this.isReturning || this.isLeaving) return;
     if (this.steps === 0 && this.index > 0) {
       this.isReturning = true;
       history.go(-this.index);

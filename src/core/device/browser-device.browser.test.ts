@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { BackStates } from './back-states.ts';
 import { BrowserDevice } from './browser-device.ts';
 
 test('Escape goes back, unless a field or a dialog takes it', async () => {
@@ -16,6 +17,20 @@ test('Escape goes back, unless a field or a dialog takes it', async () => {
   press('Escape');
   await vi.waitFor(() => expect(back).toHaveBeenCalled());
   expect(back).toHaveBeenCalledOnce();
+});
+
+test('the history goes back to the page’s own state, but not while the page is being loaded anew', () => {
+  const go = vi.spyOn(history, 'go').mockImplementation(() => {});
+  const { state } = history;
+  history.replaceState({ backStep: 2 }, '');
+  const [first, second] = [new BackStates(() => {}), new BackStates(() => {})];
+  first.setSteps(0);
+  expect(go).toHaveBeenCalledExactlyOnceWith(-2);
+  window.dispatchEvent(new Event('beforeunload'));
+  second.setSteps(0);
+  expect(go).toHaveBeenCalledOnce();
+  go.mockRestore();
+  history.replaceState(state, '');
 });
 
 test('opens addresses of the web outside the client, and none that runs code', () => {
