@@ -1,5 +1,6 @@
 import '../../core/screen-services.ts';
 import { afterEach, beforeEach, vi } from 'vitest';
+import { Component } from '../../base/component.ts';
 import type { PanelLifecycle, ViewConfig } from '../../base/panel-lifecycle.ts';
 import { type ControllerName, isRegistered } from '../../base/registry.ts';
 import { registerFake } from '../../base/testing/registry-fake.ts';
@@ -106,6 +107,7 @@ const standIns: { [K in ControllerName]?: Parameters<typeof registerFake<K>>[1] 
     getItem: nothing,
     getActiveItem: nothing,
     getMyItems: () => [],
+    getMyItemsAdminCount: () => 0,
     itemList: [],
     addListener: listen,
   },
@@ -118,6 +120,7 @@ const standIns: { [K in ControllerName]?: Parameters<typeof registerFake<K>>[1] 
   },
   StoreViewHistory: { goBack: client.goBack, add: nothing, clearHistory: nothing, applyToViewConfig: () => true },
   controllerOfflineStore: { initStore: nothing },
+  menuToolbar: { create: () => Component.create({ dock: 'bottom' }) },
   startApp: { startApp: client.startApp },
   viewport: {
     initMenu: nothing,

@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { lookup } from '../base/registry.ts';
+import { until } from '../base/testing/until.ts';
+import { App } from '../core/app.ts';
+import { StoreLocalStorage } from '../core/storage.ts';
+import { stores } from '../model/list-stores.ts';
+import { emptySharedStores } from '../model/shared-stores.ts';
+import { answer, client, press, showScreen } from '../toolkit/testing/screen.ts';
+import { ViewSearch } from './public-search.ts';
+
+const drill = {
+  itemCode: 7,
+  name: '<b>Drill</b>',
+  info: '',
+  picture: null,
+  users: [{ userCode: 2, name: 'Noor' }],
+  config: [{ name: 'category', value: 4 }],
+  location: { object: { itemLocationLat: 52, itemLocationLng: 9 } },
+};
+const found = { object: { searchResults: [drill], hasMore: false } };
+
+beforeEach(() => {
+  emptySharedStores();
+  App.config.publicSearchLimitPublicItems = 0;
+  // Whoever is new waits for the first search.
+  StoreLocalStorage.setItem('vexa.com.app.config.devicePermission', { geo: false });
+});
+afterEach(() => {
+  App.config.publicSearchLimitPublicItems = undefined;
+});
+
+async function showSearch(): Promise<ViewSearch> {
+  const screen = showScreen(ViewSearch);
+  await until(() => expect(client.requests).toHaveLength(1));
+  return screen;
+}
+
+const rows = ({ el }: ViewSearch): (string | null)[] =>
+  [...el.querySelectorAll('.resultCardTitle')].map(({ textContent }) => textContent);
+
+test('the results stay for the next time, and the same text isn’t searched for again unless it failed', async () => {
+  const screen = await showSearch();
+  expect(client.requests).toMatchObject([{ url: 'search', mode: 'item', s: '' }]);
+  answer(found);
+  expect(rows(screen)).toEqual(['New public item', '<b>Drill</b>']);
+
+  screen.search('');
+  expect(client.requests).toHaveLength(1);
+  screen.search('saw');
+  answer({ success: false });
+  expect(rows(screen)).toContain('<b>Drill</b>');
+  screen.search('saw');
+  answer({ object: { searchResults: [], hasMore: false } });
+  expect(client.requests.map(({ s }) => s)).toEqual(['', 'saw', 'saw']);
+  expect(screen.el.querySelector('.titleBarTop')?.textContent).toBe('Nothing found for ‘saw’');
+
+  screen.search('drill');
+  answer(found);
+  const again = showScreen(ViewSearch);
+  expect([rows(again).length, client.requests.length]).toEqual([2, 4]);
+  expect(again.el.querySelector('input')?.value).toBe('drill');
+});
+
+test('only the answer to the latest search counts', async () => {
+  const screen = await showSearch();
+  screen.search('drill');
+  answer(found);
+  answer({ object: { searchResults: [], hasMore: false } });
+  expect([rows(screen).length, stores.searchedItems.activeSearchValue]).toEqual([2, 'drill']);
+});
+
+test('items and wishes are shown as they were last, each as a list or on the map', async () => {
+  const screen = await showSearch();
+  answer(found);
+  press('On the map');
+  await until(() => expect(screen.map.el.querySelector('.customMarker')?.ariaLabel).toBe('<b>Drill</b>'));
+  const onItemtap = vi.fn();
+  Object.assign(lookup('viewport'), { onItemtap });
+  press('Wishes');
+  await until(() => expect(onItemtap).toHaveBeenCalledWith(3, true));
+  const wishes = showScreen(ViewSearch);
+  expect(rows(wishes)).toEqual(['New wish']);
+  await until(() => expect(client.requests.at(-1)).toMatchObject({ mode: 'wish' }));
+});
+
+test('who has to share something first is told so, and isn’t offered anything', async () => {
+  App.config.publicSearchLimitPublicItems = 1;
+  const screen = showScreen(ViewSearch);
+  await until(() => expect(screen.list.el.textContent).toContain('make some of your own items public'));
+  expect([rows(screen), client.requests]).toEqual([[], []]);
+  expect(client.messages.at(-1)?.text).toContain('make some of your own items public');
+});
