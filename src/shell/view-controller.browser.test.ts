@@ -348,6 +348,9 @@ it('a sheet and a window over the page take as much of it as the browser’s win
   expect(document.querySelector('.x-floating-mask')).not.toBeNull();
   grow(false);
   expect(widths()).toEqual([clientWidth, clientWidth]);
+  views.onExternalBackAction();
+  views.onExternalBackAction();
+  await until(() => expect(widths()).toEqual([undefined, undefined]));
 });
 
 it('the back button closes what lies on top, then goes back', async () => {
