@@ -1,4 +1,5 @@
 import { clockOf, WallClock } from '../src/model/wall-clock.ts';
+import { serverTime } from './times.ts';
 
 /** The clock that somebody's local times are read from. */
 export interface LocalClock {
@@ -23,6 +24,11 @@ export function readLocalTime(text: unknown, { clock }: LocalClock): number | un
   const [year, month, day, hours, minutes, seconds = 0] = match.slice(1).map((part) => Number(part ?? 0));
   const shown = Date.UTC(year!, month! - 1, day, hours, minutes, seconds);
   return Number.isNaN(shown) ? undefined : clock.instantOf(shown) / 1000;
+}
+
+/** "2024-03-15 12:30", as the clock of a zone shows a time. */
+export function writeLocalTime(time: number, zone: string): string {
+  return serverTime(clockOf(zone).read(time * 1000) / 1000).slice(0, 16);
 }
 
 const DAY = 24 * 60 * 60 * 1000;

@@ -1,9 +1,9 @@
 import type { CountedBooking, ItemStatistics, StatisticsLine } from '../../src/core/protocol.ts';
-import { clockOf } from '../../src/model/wall-clock.ts';
 import type { User } from '../accounts.ts';
 import { Refused } from '../calls.ts';
 import { channelOf, EVERYBODY } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
+import { writeLocalTime } from '../local-times.ts';
 import { serverTime } from '../times.ts';
 import { begunOccurrences } from './booking-series.ts';
 import { getItem, type ItemRow, isFull, type MemberRow, type Membership, memberItem } from './item.ts';
@@ -68,7 +68,7 @@ function countMessages(db: Database, itemCode: number, zone: string): ItemStatis
     WHERE channel = ? GROUP BY time ORDER BY time`;
   const days = new Map<string, number>();
   for (const { time, count } of db.all<{ time: number; count: number }>(sql, channelOf(itemCode, 0, EVERYBODY))) {
-    const date = readClock(time * QUARTER_HOUR, zone).slice(0, 10);
+    const date = writeLocalTime(time * QUARTER_HOUR, zone).slice(0, 10);
     days.set(date, (days.get(date) ?? 0) + count);
   }
   return [...days].map(([date, value]) => ({ date, value }));
@@ -79,8 +79,8 @@ function listTimes(db: Database, itemCode: number): CountedBooking[] {
   const times = db.all<BookingRow>(sql, itemCode).flatMap((booking) =>
     begunOccurrences(booking, seconds()).map(({ fromDate, toDate }) => ({
       userCode: booking.userCode,
-      fromDate: readClock(fromDate, booking.timezone),
-      toDate: readClock(toDate, booking.timezone),
+      fromDate: writeLocalTime(fromDate, booking.timezone),
+      toDate: writeLocalTime(toDate, booking.timezone),
     })),
   );
   return times.sort((one, other) => (one.fromDate < other.fromDate ? -1 : 1));
@@ -101,16 +101,11 @@ function listCosts(
   return {
     itemTotalCosts: costs.filter(isPaid).map(({ userCode, valuta, value, savings, split }) => ({
       userCode,
-      date: readClock(valuta, zone).slice(0, 10),
+      date: writeLocalTime(valuta, zone).slice(0, 10),
       value,
       savings: savings ? 1 : 0,
       split: JSON.parse(split),
     })),
     itemTotalFutureCosts: coming.map(({ userCode, value, info }) => ({ userCode, value, info })),
   };
-}
-
-/** "2024-03-15 12:30", as a clock in the zone shows it. */
-function readClock(time: number, zone: string): string {
-  return serverTime(clockOf(zone).read(time * 1000) / 1000).slice(0, 16);
 }

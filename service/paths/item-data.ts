@@ -16,6 +16,8 @@ import { readTimezone } from '../local-times.ts';
 import { userPath } from '../path.ts';
 import { readCropInfo } from '../pictures.ts';
 import { explained } from '../refusals.ts';
+import { SAMPLE_ITEM } from '../sample/sample-item.ts';
+import { countSample } from '../sample/sample-statistics.ts';
 
 /** Items themselves: their settings and pictures, where they are, who owns them. */
 export default userPath('itemData', {
@@ -92,7 +94,9 @@ function itemStatistics({ params, user, service: { db } }: UserCall): ItemAnswer
 
 function statistics({ params, user, service: { db } }: UserCall): ItemAnswer {
   const { zone } = readTimezone(params.json('timezone'));
-  return { success: true, statistics: countUse(db, countableItem(db, params.number('itemCode'), user), zone) };
+  const itemCode = params.number('itemCode');
+  if (itemCode === SAMPLE_ITEM) return { success: true, statistics: countSample(user, zone) };
+  return { success: true, statistics: countUse(db, countableItem(db, itemCode, user), zone) };
 }
 
 /** What is gone already needs no deletion. */

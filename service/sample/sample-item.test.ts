@@ -27,6 +27,9 @@ test('a new account is invited to the sample item, tries it out alone, and drops
     serverMessages: [{ title: { text: 'Sample item' } }],
   });
 
+  const statistics = { itemUsers: expect.objectContaining({ length: 4 }), itemBookings: [{ userCode: 196 }] };
+  expect(await mia.ask('itemData', { action: 'statistics', itemCode: SAMPLE_ITEM })).toMatchObject({ statistics });
+
   await mia.ask('userData', { action: 'setDemo', itemCode: '' });
   expect(mia.tree.items.has(SAMPLE_ITEM)).toBe(false);
   expect((await mia.startAgain()).items.size).toBe(0);
