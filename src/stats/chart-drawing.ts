@@ -125,7 +125,7 @@ class Drawing {
       hoverBackgroundColor: colors,
       borderColor: this.resolve('var(--kv-surface)'),
       hoverBorderColor: this.resolve('var(--kv-surface)'),
-      borderWidth: series.length > 1 ? 2 : 0,
+      borderWidth: series.filter(({ values }) => values[0]).length > 1 ? 2 : 0,
     };
   }
 

@@ -51,7 +51,7 @@ export class ViewItemBookingStatistics extends ItemStatisticsScreen {
     this.bookings.setLines([
       line('itemTotalBookings.total', count),
       line('itemTotalBookings.totalBookingtime', writeTime(total)),
-      line('itemTotalUseagePerUser.unused', writeDuration(unusedTime) || '0'),
+      line('itemTotalUseagePerUser.unused', writeDuration(unusedTime)),
       line('itemTotalBookings.longest', writeBooking(longestBooking), longestBooking),
       line('itemTotalBookings.shortest', writeBooking(shortestBooking), shortestBooking),
       line('itemTotalBookings.avarage', count === 0 ? '0' : writeDuration(total / count)),

@@ -140,7 +140,7 @@ export abstract class ItemStatisticsScreen extends ViewStatistics {
 
 /** In two units at most. */
 export function writeDuration(milliseconds: number): string {
-  return getNiceTime(new Date(milliseconds), new Date(0), 2);
+  return getNiceTime(new Date(milliseconds), new Date(0), 2) || '0';
 }
 
 export function writeWhole(value: number): string {

@@ -43,6 +43,7 @@ export class StatisticsBox extends Container {
   /** Without one there is nothing to show for the chosen time. */
   setChart(chart?: Omit<Chart, 'title'>): void {
     this.clear();
+    this.chartEl.style.height = chart ? `${this.chartHeight}px` : '';
     if (chart) this.chart = drawChart(this.chartEl, { title: this.title, ...chart });
     else setContent(this.chartEl, markup`<p class="noData">${text('item.statistics.noData')}</p>`);
   }

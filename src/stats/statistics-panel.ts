@@ -48,6 +48,7 @@ export abstract class ViewStatistics extends Panel {
   private readonly range = Component.create({ cls: 'fromToInfo' });
   private readonly notice = Component.create({ cls: 'statisticsNotice', role: 'status', hidden: true });
   private pullRefresh?: PullRefreshPlugin;
+  private waitsForCharts = false;
 
   /** The large line of the title bar. */
   protected abstract getTitle(): string;
@@ -91,12 +92,13 @@ export abstract class ViewStatistics extends Panel {
   /** Charts wait by themselves until they can be drawn. */
   private async checkCharts(): Promise<void> {
     const isThere = await loadCharts();
-    if (!this.isDestroyed) this.notice.setVisible(!isThere, false);
+    if (this.isDestroyed) return;
     if (!isThere) this.notify(text('view.statistics.offline'));
+    else if (this.waitsForCharts) this.notice.hide(false);
+    this.waitsForCharts = !isThere;
   }
 
   private notify(message: string): void {
-    if (this.isDestroyed) return;
     this.notice.setHTML(message);
     this.notice.show(false);
     this.setWaiting(false);
@@ -106,6 +108,7 @@ export abstract class ViewStatistics extends Panel {
   protected showStatistics(): void {
     // Nothing is shown from before the first day.
     if (this.selection.selectionFrom < this.fromDate) this.viewConfig.selectionFrom = this.fromDate;
+    if (!this.waitsForCharts) this.notice.hide(false);
     this.drawStatistics();
     this.onResume();
     this.setWaiting(false);
