@@ -136,7 +136,7 @@ function listGroups({ viewConfig }: Chooser): PersonInput[] {
 }
 
 /** Those that the tree knows. */
-export function getGroupMembers(group: UserGroupModel, kind: 'items' | 'users'): { name: string }[] {
+function getGroupMembers(group: UserGroupModel, kind: 'items' | 'users'): { name: string }[] {
   return kind === 'items' ? group.getItems() : group.getUsers().filter((user) => user !== undefined);
 }
 

@@ -119,6 +119,7 @@ export class FormSharing extends Container {
   private sharingLink(link: string): void {
     const field = TextField.create({
       id: 'sharingFormLinkInput',
+      cls: 'sharedLink',
       value: link,
       readOnly: true,
       useClearIcon: false,

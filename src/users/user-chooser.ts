@@ -143,7 +143,7 @@ export class UserChooser implements Chooser {
       // The last one stands at the top.
       topElement: this.createTopElements(markAll).reverse(),
       onSearch: skip.serverSearch ? undefined : (searched) => this.onSearch(searched),
-      emptyText: skip.serverSearch ? text('no.users.found') : '',
+      emptyText: skip.serverSearch ? text('no.users.found') : this.getWelcome(),
     });
     this.list.addListener('itemtap', (_list, index, _row, _event, button) => this.onItemtapAction(index, button));
     this.listContainer.add(this.list);
@@ -164,6 +164,11 @@ export class UserChooser implements Chooser {
       clearSelectionOnDeactivate: false,
       ...config,
     });
+  }
+
+  /** What stands in an empty list before anybody has searched. Above the others, there is the field for an address. */
+  private getWelcome(): string {
+    return this.choice ? '' : text('app.demo.viewServerUser1.msg');
   }
 
   private createMarkAll(): MarkAll | undefined {
@@ -267,7 +272,7 @@ export class UserChooser implements Chooser {
     const count = ++this.searchCount;
     this.store.searched = searched;
     if (!searched) {
-      this.showState('');
+      this.showState(this.getWelcome());
       return;
     }
     this.store.filterList();

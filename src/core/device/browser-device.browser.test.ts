@@ -48,3 +48,19 @@ test('opens addresses of the web outside the client, and none that runs code', (
     ['mailto:a@b.example', ''],
   ]);
 });
+
+test('a window for an address that is still to come opens at once, and closes when none comes', async () => {
+  const opened: { opener: unknown; location: { href: string }; close: () => void }[] = [];
+  const open = vi.spyOn(window, 'open').mockImplementation(() => {
+    opened.push({ opener: window, location: { href: '' }, close: vi.fn() });
+    return opened.at(-1) as unknown as Window;
+  });
+  const browser = new BrowserDevice();
+  const addresses = ['https://korvalta.example/', 'javascript:alert(1)', undefined];
+  for (const address of addresses) browser.openAddress(Promise.resolve(address));
+  expect(opened.map(({ opener }) => opener)).toEqual([null, null, null]);
+  await vi.waitFor(() => expect(opened[2]!.close).toHaveBeenCalled());
+  open.mockRestore();
+  expect(opened.map(({ location }) => location.href)).toEqual([addresses[0], '', '']);
+  expect(opened[1]!.close).toHaveBeenCalled();
+});
