@@ -3,10 +3,12 @@ import { StillMap } from '../components/map/still-map.ts';
 import type { UserChatModel } from '../model/list-records.ts';
 import { Position } from '../model/location.ts';
 import { List } from '../toolkit/list.ts';
+import type { BoardStore } from './board-store.ts';
 
-/** The rows of a conversation. They differ so much in height that all of them are drawn. */
+/** The rows of a conversation. They differ so much in height that all of them are drawn, unless they are very many. */
 export class BoardList extends List<UserChatModel> {
-  override drawAllUpTo = Number.POSITIVE_INFINITY;
+  declare store: BoardStore;
+  override drawAllUpTo = 200;
   private readonly maps = new Set<Component>();
   /** Where the list stood while it had this height. */
   private place = { top: 0, height: 0 };
@@ -40,8 +42,39 @@ export class BoardList extends List<UserChatModel> {
     const { scroller } = this;
     scroller.updateBoundary();
     // The field may just have become lower: the end is wanted, not what was in view before.
-    this.place.height = scroller.container.clientHeight;
-    scroller.scrollTo({ y: scroller.getAxis('vertical').range }, animated);
+    const { clientHeight } = scroller.container;
+    this.place.height = clientHeight;
+    const { range, position } = scroller.getAxis('vertical');
+    if (animated && (this.shown.length <= this.drawAllUpTo || range - position < clientHeight)) {
+      scroller.scrollTo({ y: range }, true);
+      return;
+    }
+    // Rows that are drawn only on the way may be higher than expected.
+    let end = -1;
+    while (end !== scroller.getAxis('vertical').range) {
+      end = scroller.getAxis('vertical').range;
+      scroller.scrollTo({ y: end });
+      scroller.updateBoundary();
+    }
+  }
+
+  /** Loads rows that come above the others. What is in view stays there. */
+  addAbove(load: () => void): void {
+    const { scroller } = this;
+    const row = this.shown.slice(this.getFirstVisible()).find(({ data }) => data.chatCode);
+    const before = row && this.getBottom(row);
+    load();
+    const same = row && this.store.findRow(row.data.chatCode);
+    const after = same && this.getBottom(same);
+    if (before === undefined || after === undefined) return;
+    scroller.updateBoundary();
+    scroller.setOffset({ x: 0, y: scroller.offset.y - after + before });
+  }
+
+  /** From the upper edge of what can be seen. */
+  private getBottom(record: UserChatModel): number | undefined {
+    const row = this.getNode(record);
+    return row && this.scroller.getNodeInfo(row).offsetEnd - this.scroller.getOffset().y;
   }
 
   protected override onRowsDrawn(rows: readonly HTMLElement[]): void {

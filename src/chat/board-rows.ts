@@ -6,15 +6,29 @@ import type { MessageData } from '../model/message.ts';
 /** From the first message of a bubble on, in milliseconds. */
 const JOINED_WITHIN = 180_000;
 
+/** So many messages are shown at once; older ones come when somebody scrolls up. */
+const PAGE = 50;
+
 /** Stands above the messages that the user hasn't seen. */
 export const UNREAD = 'unreadMessages';
 
 type ChatObject = { type?: string; t?: string; newNoteChat?: { noteCode?: unknown }; compressed?: ChatObject[] };
 
+/** The first message that is shown of a conversation: the newest ones are, and all that the user hasn't seen. */
+export function findStart(messages: readonly MessageData[], unread = 0): number {
+  const firstUnread = findFirstUnread(messages, unread);
+  // One more tells where the unread ones begin.
+  const start = firstUnread < 0 ? messages.length : firstUnread - 1;
+  return Math.max(0, Math.min(start, messages.length - PAGE));
+}
+
+/** The first message that is shown when somebody wants to see what was before another one. */
+export const findEarlierStart = (start: number): number => Math.max(0, start - PAGE);
+
 /** The rows of a conversation, whose messages come oldest first. What somebody writes in one go is one bubble. */
 export function toRows(messages: readonly MessageData[], unread = 0): UserChatModel[] {
   const records = messages.map((message) => new UserChatModel(message));
-  const first = findFirstUnread(records, unread);
+  const first = findFirstUnread(messages, unread);
   const firstUnread = records[first];
   if (first > 0 && firstUnread) {
     const { createTime } = firstUnread.data;
@@ -24,12 +38,12 @@ export function toRows(messages: readonly MessageData[], unread = 0): UserChatMo
 }
 
 /** The user's own messages never count as unread. */
-function findFirstUnread(records: readonly UserChatModel[], unread: number): number {
+function findFirstUnread(messages: readonly MessageData[], unread: number): number {
   let left = unread;
-  return unread > 0 ? records.findLastIndex(({ data }) => !isMine(data.fromUserCode) && --left === 0) : -1;
+  return unread > 0 ? messages.findLastIndex(({ fromUserCode }) => !isMine(fromUserCode) && --left === 0) : -1;
 }
 
-const isMine = (userCode: Code): boolean => sameCode(userCode, App.config.myUserCode);
+const isMine = (userCode?: Code | null): boolean => sameCode(userCode, App.config.myUserCode);
 
 function joinRows(records: readonly UserChatModel[]): UserChatModel[] {
   const rows: UserChatModel[] = [];

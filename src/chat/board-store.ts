@@ -1,3 +1,4 @@
+import { today } from '../base/clock.ts';
 import { Store } from '../base/store.ts';
 import { getSimpleTime } from '../core/dates.ts';
 import { UserChatModel } from '../model/list-records.ts';
@@ -7,6 +8,14 @@ import { codesOf } from './board-rows.ts';
 /** The rows of a conversation, day by day. */
 export class BoardStore extends Store<UserChatModel> {
   override model = UserChatModel;
+  private day = today().getDate();
+
+  /** Since it was asked last, midnight has passed. */
+  isOtherDay(): boolean {
+    const { day } = this;
+    this.day = today().getDate();
+    return this.day !== day;
+  }
 
   override getGroupString({ data }: UserChatModel): string {
     return getSimpleTime(data.createTime ?? new Date(0), { time: false, week: true, writtenMonth: true });

@@ -76,6 +76,10 @@ export class ViewMessagesList extends Panel {
     stores.directChats.refill(rows, this.viewConfig.activeElement);
   }
 
+  override onMinutesTicker(): void {
+    this.refreshList();
+  }
+
   private onItemtapAction(index: number): void {
     const { toUserCode } = this.list.store.getAt(index)?.data ?? {};
     const chat = lookup('TreeStore').messagesList.getMessages(0, toUserCode);

@@ -23,7 +23,7 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { showBoardHints } from './board-hints.ts';
 import { BoardList } from './board-list.ts';
 import { drawBoardRow } from './board-row.ts';
-import { getKind, isWritten, toRows, UNREAD } from './board-rows.ts';
+import { findEarlierStart, findStart, getKind, isWritten, toRows, UNREAD } from './board-rows.ts';
 import { BoardStore } from './board-store.ts';
 import { canOpenCard, openCard } from './card-targets.ts';
 import { readChatPicture } from './chat-picture.ts';
@@ -47,6 +47,8 @@ export interface BoardConfig extends SendingConfig {
   toolbar?: { title?: string; bottomTitle?: string; infoPic?: { image?: string; mask?: string } };
   /** The user may write. */
   chatable?: boolean;
+  /** The first message that is shown, if it isn't the first that the client has. */
+  firstShown?: ChatCode;
 }
 
 /** Closer to its end than this, a conversation follows what is written. */
@@ -127,7 +129,7 @@ export class ViewMessages extends Panel {
       cls: 'onlyLoading',
       ariaLabel: text('more'),
       hidden: true,
-      handler: () => this.loadMessages(),
+      handler: () => this.showOlder(),
     });
     this.list = BoardList.create<BoardList>({
       store: this.store,
@@ -192,7 +194,10 @@ export class ViewMessages extends Panel {
   }
 
   override onViewReady(): void {
-    this.loadContent(this.messagesObject.getMessages());
+    const messages = this.messagesObject.getMessages();
+    const start = findStart(messages, this.messagesObject.badges);
+    // The place where it was left is counted from the first message that was shown then.
+    this.showFrom(this.viewConfig.activeElement ? Math.min(start, this.findShown(messages)) : start, messages);
     super.onViewReady();
     this.startUnReadPullService();
   }
@@ -220,7 +225,25 @@ export class ViewMessages extends Panel {
 
   loadContent(messages: readonly MessageData[]): void {
     this.store.loadRecords(toRows(messages, this.messagesObject.badges));
-    this.toggleLoadOlderMessages.setVisible(Boolean(this.messagesObject.hasMore), false);
+    this.toggleLoadOlderMessages.setVisible(this.hasOlder(), false);
+  }
+
+  private showFrom(start: number, messages: readonly MessageData[]): void {
+    this.viewConfig.firstShown = start > 0 ? messages[start]?.chatCode : undefined;
+    this.loadContent(messages.slice(start));
+  }
+
+  /** Where the shown messages begin among all that the client has. */
+  private findShown(messages: readonly MessageData[]): number {
+    const { firstShown } = this.viewConfig;
+    return Math.max(
+      0,
+      messages.findIndex(({ chatCode }) => sameCode(chatCode, firstShown)),
+    );
+  }
+
+  private hasOlder(): boolean {
+    return this.viewConfig.firstShown !== undefined || Boolean(this.messagesObject.hasMore);
   }
 
   /** Newer ones, oldest first. */
@@ -240,11 +263,7 @@ export class ViewMessages extends Panel {
       this.addNewMessages(messages);
       return;
     }
-    const { scroller } = this.list;
-    const fromEnd = scroller.getAxis('vertical').content - scroller.getOffset().y;
-    this.loadContent(this.messagesObject.getMessages());
-    scroller.updateBoundary();
-    scroller.setOffset({ x: 0, y: fromEnd - scroller.getAxis('vertical').content });
+    this.list.addAbove(() => this.showFrom(0, this.messagesObject.getMessages()));
   }
 
   private onMessagesRead(chatCodes: readonly ChatCode[]): void {
@@ -300,9 +319,20 @@ export class ViewMessages extends Panel {
   // ------------------------------------------------------------------------------------------------ older messages
 
   private checkLoadMessages(): void {
-    if (!this.messagesObject.hasMore || this.isLoadingOlder) return;
+    if (!this.hasOlder() || this.isLoadingOlder) return;
     this.list.scroller.stopMomentumAnimation();
-    this.loadMessages();
+    this.showOlder();
+  }
+
+  /** What the client has comes first; then the service is asked. */
+  private showOlder(): void {
+    if (this.viewConfig.firstShown === undefined) {
+      this.loadMessages();
+      return;
+    }
+    const messages = this.messagesObject.getMessages();
+    const start = findEarlierStart(this.findShown(messages));
+    this.list.addAbove(() => this.showFrom(start, messages));
   }
 
   /** Of a few short messages, nobody could scroll to those before. */
@@ -327,7 +357,7 @@ export class ViewMessages extends Panel {
         if (this.isDestroyed) return;
         this.isLoadingOlder = false;
         this.toggleLoadOlderMessages.setLoading(false);
-        this.toggleLoadOlderMessages.setVisible(Boolean(messagesObject.hasMore), false);
+        this.toggleLoadOlderMessages.setVisible(this.hasOlder(), false);
         if (success) this.fillScreen();
       },
     });
@@ -348,6 +378,8 @@ export class ViewMessages extends Panel {
   onResume(): void {
     if (!this.viewReady || this.isGone) return;
     this.startUnReadPullService();
+    // "Today" has become "yesterday".
+    if (this.store.isOtherDay()) this.list.refresh();
     for (const el of this.list.el.querySelectorAll<HTMLElement>('.displayTime')) {
       el.textContent = writeDistance(new Date(Number(el.dataset.time)));
     }

@@ -102,6 +102,10 @@ export class PanelItems extends Panel {
     if (!this.isGone && this.list) this.showItems();
   }
 
+  override onMinutesTicker(): void {
+    this.refreshList();
+  }
+
   showItems(): void {
     const { rows, isBooking24h } = createHomeRows(lookup('TreeStore').getItems());
     this.isBooking24h = isBooking24h;

@@ -68,6 +68,10 @@ export class ViewItemNotes extends ItemScreen {
     Notes.loadRecords(item.isOn('hasNotes') ? [...item.notes.objectNotes] : []);
   }
 
+  override onMinutesTicker(): void {
+    this.refreshList();
+  }
+
   override onViewActivated(): void {
     super.onViewActivated();
     if (this.addButton.hidden) return;

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { lookup } from '../base/registry.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { App } from '../core/app.ts';
+import { Messages } from '../model/messages.ts';
+import { MessagesList } from '../model/messages-list.ts';
+import { client, showScreen } from '../toolkit/testing/screen.ts';
+import { ViewMessages } from './message-board.ts';
+
+const ANNA = 2;
+
+/** What Anna has written since the log-in, an hour apart. Some messages are much longer than others. */
+function createChat(badges = 0): Messages {
+  App.config.myUserCode = 1;
+  registerFake('TreeStore', { ...lookup('TreeStore'), messagesList: new MessagesList(), fireEventInternal: () => {} });
+  const messages = Array.from({ length: 3000 }, (_, index) => ({
+    chatCode: index + 1,
+    fromUserCode: ANNA,
+    text: `No. ${index + 1}. ${'More of it. '.repeat((index * 7919) % 97)}`,
+    createTime: new Date(Date.UTC(2026, 0, 1, index)),
+  }));
+  return new Messages({ itemCode: 10, messages: messages.reverse(), badges, hasMore: true });
+}
+
+const rowsOf = ({ el }: ViewMessages): HTMLElement[] => [...el.querySelectorAll<HTMLElement>('.message-text')];
+const topOf = (board: ViewMessages, start: string): number => {
+  const row = rowsOf(board).find(({ textContent }) => textContent?.startsWith(start));
+  return row ? row.getBoundingClientRect().top - board.list.el.getBoundingClientRect().top : Number.NaN;
+};
+
+test('a client that was open for days shows the newest messages, and older ones when somebody scrolls up', () => {
+  const content = createChat();
+  const board = showScreen(ViewMessages, { content });
+  expect(rowsOf(board)).toHaveLength(50);
+  const { scroller } = board.list;
+  scroller.scrollTo({ y: 20 });
+  const before = topOf(board, 'No. 2951.');
+  scroller.scrollTo({ y: 0 });
+  expect(rowsOf(board)).toHaveLength(100);
+  expect(Math.abs(topOf(board, 'No. 2951.') - before - 20)).toBeLessThan(10);
+  // The service is asked only for what the client doesn't have.
+  expect(client.requests).toEqual([]);
+
+  // Somebody who comes back from a profile reads on where he was.
+  const left = topOf(board, 'No. 2951.');
+  board.setActiveElement(null, '', scroller);
+  const again = showScreen(ViewMessages, board.viewConfig);
+  again.restoreActiveElement();
+  expect(topOf(again, 'No. 2951.')).toBeCloseTo(left, 0);
+});
+
+test('it opens where the unread messages begin, however many they are', () => {
+  const board = showScreen(ViewMessages, { content: createChat(2000) });
+  expect(topOf(board, 'No. 1001.')).toBeGreaterThan(100);
+  expect(topOf(board, 'No. 1001.')).toBeLessThan(250);
+  expect(rowsOf(board).length).toBeLessThan(50);
+  board.setScrollerToBottom();
+  const end = rowsOf(board).at(-1)!;
+  expect(end.textContent).toContain('No. 3000.');
+  expect(end.getBoundingClientRect().bottom).toBeLessThan(board.list.el.getBoundingClientRect().bottom);
+});
