@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, Service, SOON } from './journey.ts';
+import { closeHints, logIn, openBrowser, Service, SOON } from './journey.ts';
 
 test('the preview account shows its demonstration at once, with pictures', async () => {
   const service = await Service.start();
@@ -10,4 +10,33 @@ test('the preview account shows its demonstration at once, with pictures', async
   const areDrawn = () =>
     pictures.evaluateAll((list) => list.every((image) => (image as HTMLImageElement).naturalWidth > 0));
   await expect.poll(areDrawn, SOON).toBe(true);
+});
+
+test('whoever changes something in the preview account is told that it is one, and nothing else', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service);
+  await logIn(page, 'preview@korvalta.example');
+  await closeHints(page);
+  const readNotice = async (): Promise<void> => {
+    const notice = page.locator('.ux-floating-overlay');
+    await notice.getByText('This is a preview, so your changes are not saved.').waitFor();
+    await notice.getByText('OK', { exact: true }).click();
+    await notice.waitFor({ state: 'detached' });
+  };
+  await page.locator('#panelItems').getByText('Camper van').click();
+  await page.locator('#panelItem').getByText('Chat', { exact: true }).click();
+  await page.getByRole('textbox').fill('Hello');
+  await page.getByRole('button', { name: 'Send' }).click();
+  await readNotice();
+  expect(await page.getByRole('textbox').inputValue()).toBe('Hello');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await closeHints(page);
+
+  await page.locator('#panelItem').getByText('Expenses').click();
+  await closeHints(page);
+  await page.locator('#panelItemCosts').getByRole('button', { name: 'New expense' }).click();
+  await page.getByPlaceholder('Amount').fill('12');
+  await page.getByPlaceholder('Note').fill('Fuel');
+  await page.getByRole('button', { name: 'Create' }).click();
+  await readNotice();
 });

@@ -1,6 +1,7 @@
 import { now } from '../base/clock.ts';
 import { dispatch } from '../base/registry.ts';
 import { App } from '../core/app.ts';
+import { isPreviewAccount } from '../core/demo-guard.ts';
 import type { MessageAnswer } from '../core/protocol.ts';
 import { playSound } from '../core/sound.ts';
 import { text } from '../core/texts.ts';
@@ -91,7 +92,8 @@ export class Sending {
       return;
     }
     row?.set('temporary', 'error');
-    this.showSubmissionError(temporaryKey);
+    if (isPreviewAccount()) this.giveUp(temporaryKey);
+    else this.showSubmissionError(temporaryKey);
   }
 
   afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void {

@@ -21,8 +21,21 @@ export interface AlertOptions {
   returnFunction?: { fn: (answer: Answer, panel?: Component) => void; textYes?: MarkupValue; clsYes?: string };
 }
 
+let isMuted = false;
+
+/** Runs something that may only tell once more, in other words, what the user knows already. */
+export function withoutAlerts(run: () => void): void {
+  isMuted = true;
+  // Some find their words a moment later.
+  setTimeout(() => {
+    isMuted = false;
+  });
+  run();
+}
+
 /** Tells the user something, or asks with `returnFunction`. Works before the texts are there. */
 export function alert(options: AlertOptions): void {
+  if (isMuted && !options.returnFunction) return;
   const { title, msg, ui, id, force, onCreateCallback, returnFunction } = options;
   const message: InstructionMessage = {
     title: { text: title, ui },

@@ -2,7 +2,7 @@ import { sameCode } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import { SAMPLE_ITEM_CODE } from './active-item.ts';
-import { alert } from './alert.ts';
+import { alert, withoutAlerts } from './alert.ts';
 import { App } from './app.ts';
 import { textMarkup } from './texts.ts';
 
@@ -17,6 +17,18 @@ export function checkDemo(silent = false): boolean {
   if (!sameCode(activeItemCode, SAMPLE_ITEM_CODE)) return false;
   if (!silent) alert({ title: textMarkup('app.demo.save.title'), msg: textMarkup('app.demo.save.msg') });
   return true;
+}
+
+/** The account in which everybody sees the same demonstration. The service knows nothing of what is in it. */
+export function isPreviewAccount(): boolean {
+  const { previewAccountEmails, userConfig } = App.config;
+  return userConfig !== undefined && previewAccountEmails.includes(userConfig.email);
+}
+
+/** Nothing that is changed in the preview account is kept. What else is said of the failure would be wrong. */
+export function tellPreview(reportFailure: () => void): void {
+  alert({ title: textMarkup('preview.save.title'), msg: textMarkup('preview.save.msg') });
+  withoutAlerts(reportFailure);
 }
 
 function offerLogIn(): void {

@@ -7,6 +7,7 @@ import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { openViewByName } from '../base/views.ts';
 import { getActiveItemCode, SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
+import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
 import { clone } from '../core/helpers.ts';
 import { logDebug, logInfo } from '../core/log.ts';
 import type { CheckList, SyncEnvelope } from '../core/protocol.ts';
@@ -17,7 +18,7 @@ import { MessagesList } from '../model/messages-list.ts';
 import { emptySharedStores } from '../model/shared-stores.ts';
 import { User } from '../model/user.ts';
 import type { UserGroupModel } from '../model/user-group.ts';
-import type { ClientAnswer, Params, ServerRequest } from './request.ts';
+import { type ClientAnswer, isAnswered, type Params, type ServerRequest } from './request.ts';
 import type { TreeEventName, TreeEvents } from './tree-events.ts';
 import { applyEnvelope } from './tree-update.ts';
 
@@ -201,8 +202,11 @@ export class TreeStore extends Observable<TreeEvents> {
         const apply = (): void => {
           if (answer.sync && !noSync && filling === this.filling) this.takeChanges(answer.sync);
         };
+        const report = (): void => callbackFunction?.(answer, requestId, params);
         const finish = (): void => {
-          callbackFunction?.(answer, requestId, params);
+          const isRefused = !answer.success && isAnswered(answer) && !request.backgroundRequest;
+          if (isRefused && isPreviewAccount()) tellPreview(report);
+          else report();
           if (delaySync) apply();
         };
         if (!delaySync) apply();

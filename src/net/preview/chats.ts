@@ -1,3 +1,5 @@
+import { now } from '../../base/clock.ts';
+import { parseDate } from '../../core/dates.ts';
 import type { ChatMessage, Conversation, MessagesEntry } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import { getDate } from './dates.ts';
@@ -80,8 +82,14 @@ function createMessage([chatCode, fromUserCode, day, time, said]: Line): ChatMes
     text: said.text ?? '',
     messageRead: 0,
     object: said.object ?? null,
-    createTime: `${typeof day === 'number' ? getDate(day) : day} ${time}`,
+    createTime: typeof day === 'number' ? getPastTime(day, time) : `${day} ${time}`,
   };
+}
+
+/** What would only be said later today was said yesterday. */
+function getPastTime(hours: number, time: string): string {
+  const written = `${getDate(hours)} ${time}`;
+  return Number(parseDate(`${written} UTC`)) > now() ? getPastTime(hours + 24, time) : written;
 }
 
 function tellTent(): Line[] {
