@@ -115,6 +115,9 @@ export function discardLostTrip(db: Database, login: Login, itemCode: number, mo
   if (trip?.movementCode !== movementCode || trip.userCode !== login.userCode) return;
   if (trip.loginCode === login.loginCode || trip.pointTime < seconds() - DAY) {
     discardTrip(db, itemCode, login.userCode);
+  } else {
+    // That client believes it to be over.
+    db.change((rev) => noteChange(db, itemCode, rev, 'tracking'));
   }
 }
 

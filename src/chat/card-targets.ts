@@ -1,5 +1,6 @@
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
 import { hasView, openView } from '../base/views.ts';
+import { openMap } from '../components/map/open-map.ts';
 import { alert } from '../core/alert.ts';
 import { text } from '../core/texts.ts';
 import { type ChatEvent, readChatEvent } from '../model/chat-event.ts';
@@ -87,9 +88,7 @@ function findRecord({ kind, newObject: { code } }: RecordEvent, item?: Item) {
 }
 
 function showPlace(location: Position): void {
-  const view = lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap';
-  const viewConfig = { location, markers: [{ position: location }] };
-  openView(view, viewConfig);
+  openMap({ location, markers: [{ position: location }] });
 }
 
 function showCosts(itemObject?: Item): void {

@@ -222,8 +222,9 @@ class EndOfUse {
     const sent = { ...chosen };
     if (this.item.isTracking()) {
       const silent = chosen.movement ? ['movement'] : [];
-      registered('controllerItemTracking')?.stopTracking({ params: { itemCode, silent } });
-      delete sent.movement;
+      const isRecordedHere = registered('controllerItemTracking')?.stopTracking({ params: { itemCode, silent } });
+      // The user's trip that another device records ends with this request.
+      if (isRecordedHere || !this.item.isTracking(App.config.myUserCode)) delete sent.movement;
     }
     lookup('TreeStore').synchronize({
       url: 'itemData',

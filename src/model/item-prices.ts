@@ -15,19 +15,29 @@ export interface PricedItem {
 const MILES_PER_KILOMETRE = 0.621371;
 const MILES = 1;
 
+function toUnit(item: PricedItem, metres: number): number {
+  return (metres / 1000) * (item.getConfig('valueMovementUnit') === MILES ? MILES_PER_KILOMETRE : 1);
+}
+
+/** "12.50 km", or in miles where the item counts them. */
+export function writeMetres(item: PricedItem, metres: number): string {
+  return `${formatMoney(toUnit(item, metres), 2, '.', ',')} ${item.getDistanceUnit()}`;
+}
+
 /** What a distance costs a member. */
 export function getPriceForDistance(item: PricedItem, metres: number, userCode?: Code) {
-  const unit = item.getDistanceUnit();
-  const factor = item.getConfig('valueMovementUnit') === MILES ? MILES_PER_KILOMETRE : 1;
-  const distance = (metres / 1000) * factor;
+  const distance = toUnit(item, metres);
   const pricePer = item.getConfig('valuePricePerDistance', true);
   const price = withoutOwnShare(item, distance * pricePer, userCode);
   return {
     distanceInMeter: metres,
-    distanceInUnitFormatted: `${formatMoney(distance, 2, '.', ',')} ${unit}`,
+    distanceInUnitFormatted: writeMetres(item, metres),
     price,
     priceFormatted: formatPrice(item, price, pricePer),
-    pricePerFormatted: formatPricePer(pricePer, text('item.edit.movement.valueMovementPer.title.short', [unit])),
+    pricePerFormatted: formatPricePer(
+      pricePer,
+      text('item.edit.movement.valueMovementPer.title.short', [item.getDistanceUnit()]),
+    ),
   };
 }
 

@@ -50,10 +50,23 @@ export class ItemTracking {
     return this.active && (!userCode || sameCode(this.userCode, userCode));
   }
 
+  /** The client knows more of the trip than the service. */
+  private get isRecordedHere(): boolean {
+    return this.status === 'running' || this.status === 'stopping';
+  }
+
   start(lat: number, lng: number, movementCode: Code): void {
     const { myUserCode } = App.config;
     const points = [{ lat, lng, timestamp: formatDate(today(), 'd.m.y H:i:s') }];
     Object.assign(this, { status: 'running', active: true, userCode: myUserCode, movementCode, distance: 0, points });
+    this.item.fireEvent('TrackingStarted', lat, lng, myUserCode);
+  }
+
+  /** Goes on with a trip that was begun before the item was made. */
+  resume(trip: Pick<ItemTracking, 'movementCode' | 'distance' | 'points'>): void {
+    const { myUserCode } = App.config;
+    Object.assign(this, { status: 'running', active: true, userCode: myUserCode, ...trip });
+    const { lat, lng } = trip.points[0] ?? {};
     this.item.fireEvent('TrackingStarted', lat, lng, myUserCode);
   }
 
@@ -80,15 +93,20 @@ export class ItemTracking {
     Object.assign(this, { status: 'stopped', ...empty });
   }
 
-  /** Follows what the service says of a running trip. */
+  /** Follows what the service says of a running trip. Of one that is recorded here, it knows less. */
   mirror(trip?: ActiveTracking | null): void {
     if (trip) {
-      const { userCode, movementCode, status, distance, tracks = this.points } = trip;
-      Object.assign(this, { active: true, userCode, movementCode, status, distance: distance * 1000, points: tracks });
+      const { userCode, movementCode, tracks = [] } = trip;
+      const isSame = sameCode(movementCode, this.movementCode);
+      const isRecordedHere = isSame && this.isRecordedHere;
+      const points = isSame && this.points.length > tracks.length ? this.points : tracks;
+      const distance = Math.max(trip.distance * 1000, isRecordedHere ? this.distance : 0);
+      const status = isRecordedHere ? this.status : trip.status;
+      Object.assign(this, { active: true, userCode, movementCode, status, distance, points });
       this.item.fireEvent('ForeignItemTrackingActive');
       return;
     }
-    if (this.active && !sameCode(this.userCode, App.config.myUserCode)) {
+    if (this.active && !this.isRecordedHere) {
       this.item.fireEvent('ForeignItemTrackingStopped');
       this.reset();
     }

@@ -95,6 +95,8 @@ test('a trip is followed, whoever records it', () => {
 
   item.startTracking(52.5, 13.4, 6);
   item.addTrack({ coords: { latitude: 52.6, longitude: 13.4 }, distanceDelta: 120 });
+  const known = { userCode: ME, movementCode: 6, status: 10, distance: 0.05, tracks };
+  expect(hear(known)).toEqual(['ForeignItemTrackingActive', true, 'running', 120, 2]);
   // The service has ended the user's own trip; what he drove is still to be saved.
   expect(hear()).toEqual(['', false, 'running', 120, 2]);
 });

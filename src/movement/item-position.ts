@@ -19,6 +19,7 @@ import { List } from '../toolkit/list.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { MovementScreen, writeDistance, writeKind } from './movement-screen.ts';
 import { PositionBlock } from './position-block.ts';
+import { TrackingRow } from './tracking-row.ts';
 
 declare module '../base/views.ts' {
   interface Views {
@@ -58,6 +59,7 @@ export class PanelItemPosition extends MovementScreen {
   };
   private readonly store = StoreMovement.create();
   private fields?: FieldSet;
+  private addRow?: TextFieldOption;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -91,6 +93,9 @@ export class PanelItemPosition extends MovementScreen {
     if (item.isOn('hasLocation')) header.add(PositionBlock.create({ getItem: () => this.getItem() }));
     if (item.isOn('hasMovement')) {
       this.fields = FieldSet.create();
+      // Rows that stand together have one height.
+      const big = item.isOn('hasMovementCounter');
+      if (!item.hasMotorHours()) this.fields.add(TrackingRow.create({ getItem: () => this.getItem(), big }));
       header.add(this.fields);
     }
     return header;
@@ -116,8 +121,9 @@ export class PanelItemPosition extends MovementScreen {
     if (this.isGone || !this.list) return;
     const item = this.getItem();
     if (!item.isOn('hasMovement')) return;
-    this.fields?.removeAll();
-    this.fields?.add(this.createAddRow());
+    this.addRow?.destroy();
+    this.addRow = this.createAddRow();
+    this.fields?.add(this.addRow);
     const sums = item.getMovementPerPersonAsObject();
     const { movementsPerPerson } = this.viewConfig;
     this.store.itemObject = item;
@@ -164,6 +170,7 @@ export class PanelItemPosition extends MovementScreen {
       : ['item.movement', 'item.position.movement.info'];
     explainParts(this, [
       ['item.edit.location', 'item.position.info', '.positionBlock'],
+      ['item.movement', 'item.position.movement.recording.info', '.trackingRow'],
       [unit, add, '.addMovement', 'item.position.movement.info'],
       ['item.active.title', 'item.active.info', '.activeItem'],
       ['archived', 'item.archived.info', '.archivedItem'],

@@ -1,6 +1,8 @@
-import { sameCode } from '../base/code.ts';
+import { type Code, sameCode } from '../base/code.ts';
 import { lookup, register } from '../base/registry.ts';
 import { openView, type ViewConfigOf } from '../base/views.ts';
+import { openMap } from '../components/map/open-map.ts';
+import { requestTrack } from '../components/map/track-request.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -30,6 +32,13 @@ interface SaveOptions {
   /** Tells a new trip that is sent again from another one. */
   insertId?: string;
   callback?: (answer: Pick<ClientAnswer, 'success'>) => void;
+}
+
+interface ShownTrip {
+  itemCode: Code;
+  movementCode?: Code;
+  /** Runs when the service has answered. */
+  callback?: () => void;
 }
 
 const LONGEST_INFO = 256;
@@ -72,6 +81,15 @@ class MovementController {
     const { distance, itemCode, info, split, movementCode } = data.data;
     const params = { action: 'delete', distance, itemCode, info, split: JSON.stringify(split), movementCode };
     send(params, 'Deleteing item movement failed: ', callback);
+  }
+
+  /** Shows on the map where a trip went, or how far it is by now. */
+  showTrack({ itemCode, movementCode, callback }: ShownTrip): void {
+    requestTrack({ itemCode, movementCode }, (track) => {
+      callback?.();
+      const itemObject = lookup('TreeStore').getItem(itemCode);
+      if (track && itemObject) openMap({ track, itemObject });
+    });
   }
 }
 

@@ -42,6 +42,7 @@ export class ViewItemMovementForm extends RecordForm {
   /** The distance was read from the counter. */
   private counterChange = false;
 
+  private trackButton!: Button;
   private deleteButton!: Button;
   private counter!: NumberField;
   private distance!: NumberField;
@@ -91,9 +92,30 @@ export class ViewItemMovementForm extends RecordForm {
       hidden: !this.canDelete(),
       handler: () => this.onDeleteAction(),
     });
-    this.add(this.createFields(), this.costs, this.deleteButton);
+    this.trackButton = Button.create({
+      name: 'userFormShowTrackButton',
+      text: text('item.movement.form.show.track'),
+      cls: 'kv-button-big',
+      hidden: !this.movement.data.hasTrack,
+      handler: () => this.onShowTrackTap(),
+    });
+    this.add(this.createFields(), this.costs, this.trackButton, this.deleteButton);
     this.onDistanceChange();
     super.initComponentContent();
+  }
+
+  private onShowTrackTap(): void {
+    const { itemCode, movementCode } = this.movement.data;
+    this.trackButton.setLoading(true);
+    dispatch({
+      controller: 'controllerMovement',
+      action: 'showTrack',
+      itemCode,
+      movementCode,
+      callback: () => {
+        if (!this.isDestroyed) this.trackButton.setLoading(false);
+      },
+    });
   }
 
   /** What belongs to somebody else, only an administrator can delete. */

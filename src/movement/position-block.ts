@@ -6,9 +6,8 @@ import { makeTappable } from '../base/gestures.ts';
 import { markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { spinnerMarkup } from '../base/spinner.ts';
-import { openView } from '../base/views.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
-import type { MapViewConfig } from '../components/map/places-map.ts';
+import { openMap } from '../components/map/open-map.ts';
 import { StillMap } from '../components/map/still-map.ts';
 import { alert, tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
@@ -97,15 +96,13 @@ export class PositionBlock extends Container {
     if (!item.changeable()) return;
     const position = this.chosen ?? item.getLocation();
     const draggable = this.mayChange();
-    const viewConfig: MapViewConfig & { itemObject: Item } = {
+    openMap({
       itemObject: item,
       location: position,
       centerMap: !position,
       markers: position && [{ position, draggable }],
       callback: draggable ? (picked) => this.onItemPositionChanged(picked) : undefined,
-    };
-    const view = lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap';
-    openView(view, viewConfig);
+    });
   }
 
   private onItemPositionChanged(position: Position): void {

@@ -12,6 +12,7 @@ import { offlineCopy } from './offline-copy.ts';
 import { offlineQueue } from './offline-queue.ts';
 import { getAccounts, storeAccounts } from './remembered-accounts.ts';
 import { isAnswered, type Params, type ServerRequest } from './request.ts';
+import { unsentTrips } from './unsent-trips.ts';
 
 /** What belongs to the user who logs out. Statistics are caches, and the next user must not see them. */
 const KEYS_OF_USER = [
@@ -47,17 +48,26 @@ export interface LogoutOptions {
 
 type Send = (request: ServerRequest) => void;
 
-/** A log-out that the user wants takes the costs along that he hasn't sent yet, so he is asked. */
+/** What waits for a connection, by the name of its kind. */
+function countUnsent(): [name: string, count: number][] {
+  const counts: [string, number][] = [
+    [text('item.costs.title'), offlineQueue.getAll().length],
+    [text('item.movement'), unsentTrips.getAll().length],
+  ];
+  return counts.filter(([, count]) => count > 0);
+}
+
+/** A log-out that the user wants takes the costs and trips along that he hasn't sent yet, so he is asked. */
 export function logout(send: Send, options: LogoutOptions): void {
-  const unsent = offlineQueue.getAll().length;
-  if (unsent === 0 || options.forced || options.hideWaitScreen) {
+  const unsent = countUnsent();
+  if (unsent.length === 0 || options.forced || options.hideWaitScreen) {
     endLogIn(send, options);
     return;
   }
   alert({
     ui: 'decline',
     title: text('logout'),
-    msg: text('logout.unsent.text', [unsent]),
+    msg: text('logout.unsent.text', [unsent.map(([name, count]) => `${name} (${count})`).join(', ')]),
     returnFunction: {
       textYes: text('logout.unsent.yes'),
       clsYes: 'alertText',
@@ -72,11 +82,11 @@ export function logout(send: Send, options: LogoutOptions): void {
 export function endRefusedLogIn(send: Send): void {
   // A start goes on by itself, and of several refused requests the first one is enough.
   if (!App.started) return;
-  const unsent = offlineQueue.getAll().length;
+  const hasUnsent = countUnsent().length > 0;
   const tell = (): void =>
     alert({
       title: text('logout.ended.title'),
-      msg: [text('logout.ended.msg'), unsent > 0 && text('logout.ended.unsent')].filter(Boolean).join(' '),
+      msg: [text('logout.ended.msg'), hasUnsent && text('logout.ended.unsent')].filter(Boolean).join(' '),
     });
   endLogIn(send, { forced: true, callback: tell });
 }
@@ -89,7 +99,10 @@ function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, callback 
   viewport.showMenu(false);
   clearAppContent();
   App.started = false;
-  if (!forced) offlineQueue.clear();
+  if (!forced) {
+    offlineQueue.clear();
+    unsentTrips.clear();
+  }
   const isReplaced = isSomebodyElseLoggedIn();
   if (!isReplaced) forgetUser();
   const end = (): void => {

@@ -11,6 +11,7 @@ import '../items/check-lists.ts';
 import '../items/end-of-use.ts';
 import '../items/home-list.ts';
 import '../movement/movement-controller.ts';
+import '../movement/trips/tracking-controller.ts';
 import '../shell/menu-toolbar.ts';
 import '../users/contacts.ts';
 import '../users/item-users-controller.ts';

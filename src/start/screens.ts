@@ -78,6 +78,7 @@ const others: ScreenModules = [
   [['panelSheetCheckList', 'panelPopupCheckList'], () => import('../items/check-list-screens.ts')],
   [['panelSheetColorPicker'], () => import('../components/color-sheet.ts')],
   [['panelSheetMap', 'panelPopupMap'], () => import('../components/map/map-screens.ts')],
+  [['panelItemTracking'], () => import('../movement/trips/log-screen.ts')],
 ];
 
 for (const [names, load] of [...everyday, ...others]) registerViewLoader(names, load);

@@ -11,7 +11,7 @@ export interface InteractiveMap extends Observable<InteractiveMapEvents> {
   addMarker(marker: MarkerOptions): MapMarker;
   /** An area in the usual colour, or in one of its own. */
   addArea(outline: readonly Position[], look?: DrawingLook): Drawing;
-  addLine(points: readonly Position[], look?: DrawingLook): Drawing;
+  addLine(points: readonly Position[], look?: DrawingLook): Line;
   /** The element around it has another size. */
   resize(): void;
   /** Asks for the tiles again that could not be loaded. */
@@ -26,10 +26,17 @@ export interface InteractiveMapEvents {
   tilesloaded: [];
   /** Whether there are tiles or only the plain ground. */
   tileschange: [hasTiles: boolean];
+  /** Somebody has moved the map or zoomed it by hand. */
+  usermove: [];
 }
 
 export interface Drawing {
   remove(): void;
+}
+
+export interface Line extends Drawing {
+  /** The line goes on to there. */
+  addPoint(position: Position): void;
 }
 
 export interface DrawingLook {

@@ -23,6 +23,7 @@ import type {
   InteractiveMap,
   InteractiveMapEvents,
   InteractiveMapOptions,
+  Line,
   MapMarker,
   MapProvider,
   MarkerOptions,
@@ -40,6 +41,8 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
   private isDrawn = false;
   /** What is to be seen as soon as the map has a size. */
   private wanted?: Bounds;
+  /** Until the map stands still: its user hasn't asked for it. */
+  private isMovedByClient = false;
 
   constructor(
     private readonly el: HTMLElement,
@@ -60,6 +63,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
       worldCopyJump: true,
     });
     this.listenToPress();
+    this.listenToMoves();
     if (tileAddress) this.tiles = this.showTiles(tileAddress);
     else this.showGround(true);
     const timer = setTimeout(() => this.setDrawn(), tileAddress ? LONGEST_WAIT : 0);
@@ -83,6 +87,18 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
     });
     // What scrolls around the map leaves the finger to it.
     for (const name of ['dragstart', 'drag'] as const) el.addEventListener(name, (event) => event.preventDefault());
+  }
+
+  private listenToMoves(): void {
+    this.map.on({
+      dragend: () => this.fireEvent('usermove'),
+      zoomend: () => {
+        if (!this.isMovedByClient) this.fireEvent('usermove');
+      },
+      moveend: () => {
+        this.isMovedByClient = false;
+      },
+    });
   }
 
   private showTiles(tileAddress: string): TileLayer {
@@ -129,6 +145,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
   }
 
   setZoom(zoom: number): void {
+    this.isMovedByClient = true;
     this.map.setZoom(zoom);
   }
 
@@ -141,6 +158,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
       [south, west],
       [north, east < west ? east + 360 : east],
     ];
+    this.isMovedByClient = true;
     this.map.fitBounds(corners, { padding: [48, 48], maxZoom: 16 });
   }
 
@@ -169,10 +187,10 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
     return area;
   }
 
-  addLine(points: readonly Position[], look?: DrawingLook): Drawing {
+  addLine(points: readonly Position[], look?: DrawingLook): Line {
     const line = new Polyline(points.map(toPair), { ...toStyle('mapLine', look), interactive: false });
     line.addTo(this.map);
-    return line;
+    return { addPoint: (position) => void line.addLatLng(toPair(position)), remove: () => void line.remove() };
   }
 
   resize(): void {
@@ -220,5 +238,10 @@ function toPair(position: Position): LatLngTuple {
 
 /** A class gives drawings their usual look; what is given here wins over it. */
 function toStyle(className: string, { color, opacity, width }: DrawingLook = {}): PathOptions {
-  return { className: color ? '' : className, color, fillOpacity: opacity, weight: width };
+  const style: PathOptions = { className: color ? '' : className };
+  // Leaflet draws nothing when a value is there and undefined.
+  if (color) style.color = color;
+  if (opacity !== undefined) style.fillOpacity = opacity;
+  if (width !== undefined) style.weight = width;
+  return style;
 }

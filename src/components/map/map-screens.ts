@@ -4,7 +4,8 @@ import { registerView } from '../../base/views.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import { Panel } from '../../toolkit/panel.ts';
 import { Sheet } from '../../toolkit/sheet.ts';
-import { type MapViewConfig, type PlaceMarkers, PlacesMap } from './places-map.ts';
+import type { PlaceMarkers } from './places-map.ts';
+import { TrackMap, type TrackMapConfig } from './track-map.ts';
 
 declare module '../../base/views.ts' {
   interface Views {
@@ -16,18 +17,18 @@ declare module '../../base/views.ts' {
 // biome-ignore lint/suspicious/noExplicitAny: what classes are mixed into has to be written like this
 type ScreenBase = new (...args: any[]) => PanelLifecycle;
 
-/** The map as a screen. What it shows comes with the request: see `MapViewConfig`. */
+/** The map as a screen. What it shows comes with the request: see `TrackMapConfig`. */
 function withMap<B extends ScreenBase>(Base: B) {
   return class extends Base {
     override layout: Layout = 'fit';
     override backgroundNoForm = true;
-    declare viewConfig: MapViewConfig;
-    places!: PlacesMap;
+    declare viewConfig: TrackMapConfig;
+    places!: TrackMap;
 
     override initComponentContent(): void {
       if (!this.places) {
         sendEventTracking({ page: 'map' });
-        this.places = PlacesMap.create({ viewConfig: this.viewConfig, listeners: { close: () => void this.hide() } });
+        this.places = TrackMap.create({ viewConfig: this.viewConfig, listeners: { close: () => void this.hide() } });
         this.add(this.places);
       }
       super.initComponentContent();

@@ -84,6 +84,10 @@ export class CustomMarker {
     this.ping();
   }
 
+  showInfo(content: HTMLElement): void {
+    this.marker.showInfo(content);
+  }
+
   remove(): void {
     endSignal(this.end);
     this.marker.remove();

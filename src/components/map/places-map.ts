@@ -62,7 +62,7 @@ export class PlacesMap extends MapView {
 
   private markers: MapMarker[] = [];
   private circles: Drawing[] = [];
-  private closeButton!: Button;
+  protected closeButton!: Button;
   private setButton!: Button;
   private saveButton!: Button;
   private controls!: Container;
@@ -92,11 +92,18 @@ export class PlacesMap extends MapView {
       handler: () => this.onButtonDonePressed(),
     });
     this.controls = Container.create({ cls: 'mapControls' });
-    const buttons = [this.locateButton, this.setButton, this.saveButton, this.controls];
-    this.add(this.closeButton, Container.create({ cls: 'mapButtons', items: buttons }));
+    this.add(
+      this.closeButton,
+      Container.create({ cls: 'mapButtons', items: [...this.createButtons(), this.controls] }),
+    );
     this.addListener('press', (position) => this.onPress(position));
     this.own(() => endSignal(this.placed));
     this.showPlaces(this.viewConfig);
+  }
+
+  /** One above the other, at the lower edge. */
+  protected createButtons(): Button[] {
+    return [this.locateButton, this.setButton, this.saveButton];
   }
 
   /** Begins anew with something else to show. */

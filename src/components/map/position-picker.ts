@@ -1,7 +1,5 @@
 import './position-picker.css';
 import type { PanelLifecycle, ViewConfig } from '../../base/panel-lifecycle.ts';
-import { lookup } from '../../base/registry.ts';
-import { openView } from '../../base/views.ts';
 import { App } from '../../core/app.ts';
 import { text } from '../../core/texts.ts';
 import type { Item } from '../../model/item.ts';
@@ -16,6 +14,7 @@ import { ItemPromotionsSettings } from '../item-promotions-settings.ts';
 import { getLocationObject, getMapLinkSize } from './geo.ts';
 import { MapIcon } from './map-icon.ts';
 import { getMyPosition, getNearByLocation } from './my-position.ts';
+import { openMap } from './open-map.ts';
 import type { MapViewConfig } from './places-map.ts';
 import { getIndexFromRadiusModel, PRIVATE, type RadiusStep, UNIVERSAL } from './visibility.ts';
 
@@ -222,7 +221,7 @@ export class PositionPicker extends Panel {
       location: position,
       markers: position && [{ position, draggable: true }],
     };
-    openView(lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap', mapOptions);
+    openMap(mapOptions);
     this.changeRow.removeClicked();
   }
 

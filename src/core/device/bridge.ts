@@ -35,6 +35,11 @@ export interface Device {
   uploadFile(upload: FileUpload): FileTransfer;
   /** Fails with the browser's own error; its code 1 is a refusal by the user. */
   getPosition(options: PositionOptions): Promise<GeolocationPosition>;
+  /**
+   * Tells where the phone is, also while another app is shown: as long as it is started, the client works on in the
+   * background. Browsers have none.
+   */
+  createPositionSource?(options: PositionSourceOptions, listener: PositionListener): PositionSource;
   /** Reads the motion sensor again and again; answers what ends that. */
   watchAcceleration(interval: number, onReading: (reading: Acceleration) => void, onError: OnError): () => void;
 
@@ -118,6 +123,28 @@ export interface DeviceContact {
 export interface Acceleration {
   /** Sideways, in m/s². */
   x: number;
+}
+
+export interface PositionSourceOptions {
+  /** Metres */
+  desiredAccuracy: number;
+  /** Metres from one position to the next. */
+  distanceFilter: number;
+  /** Milliseconds */
+  interval: number;
+  /** Of the notice that the phone shows meanwhile. */
+  notificationTitle: string;
+  notificationText: string;
+}
+
+export interface PositionListener {
+  onPosition: (position: { latitude: number; longitude: number; accuracy: number }) => void;
+  onError: OnError;
+}
+
+export interface PositionSource {
+  start(): void;
+  stop(): void;
 }
 
 export interface PushOptions {

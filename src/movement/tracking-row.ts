@@ -1,0 +1,71 @@
+import { dispatch } from '../base/registry.ts';
+import { App } from '../core/app.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import type { Item } from '../model/item.ts';
+import { writeMetres } from '../model/item-prices.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+
+/** Somebody else's trip that others may know of, but not where it goes. */
+export const HIDDEN_TRIP = 11;
+
+/** Leads to the trip that is being recorded with an item, or to where one begins. */
+export class TrackingRow extends TextFieldOption {
+  override cls = 'trackingRow';
+  override hasNarrow = true;
+  override image = {
+    img: getImageUrl('Button_kv_location.png'),
+    mask: true,
+    style: { background: 'var(--tracking-color, var(--kv-location))' },
+  };
+  override handler = (): void => this.onTrackRecordingTap();
+  getItem!: () => Item;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    const events = [
+      'TrackingStarted',
+      'TrackingPointAdded',
+      'TrackingStopping',
+      'TrackingStopped',
+      'ForeignItemTrackingActive',
+    ] as const;
+    for (const event of events) this.listenTo(this.getItem(), event, () => this.update());
+    // It is told before the trip is forgotten.
+    this.listenTo(this.getItem(), 'ForeignItemTrackingStopped', () => this.later(0, () => this.update()));
+    this.update();
+  }
+
+  private update(): void {
+    const item = this.getItem();
+    const isOwn = item.isTracking(App.config.myUserCode);
+    this.el.classList.toggle('isRecording', isOwn);
+    this.setLabel(writeTrip(item, isOwn));
+    this.setLoading(item.tracking.status === 'stopping');
+  }
+
+  private onTrackRecordingTap(): void {
+    const item = this.getItem();
+    if (!item.changeable()) {
+      this.removeClicked();
+      return;
+    }
+    dispatch({
+      controller: 'controllerItemTracking',
+      action: 'showTrackingMap',
+      itemCode: item.itemCode!,
+      callback: () => {
+        if (!this.isDestroyed) this.removeClicked();
+      },
+    });
+  }
+}
+
+function writeTrip(item: Item, isOwn: boolean): string {
+  const { status, distance } = item.tracking;
+  const end = text('item.tracking.record.stop.message.title');
+  if (status === 'stopping') return end;
+  if (!item.isTracking()) return text('item.position.record');
+  const title = isOwn ? end : text('item.position.recording');
+  return status === HIDDEN_TRIP ? title : `${title} (${writeMetres(item, distance)})`;
+}
