@@ -22,6 +22,7 @@ export function requestTrack(
     url: 'itemMovementData',
     params: { action: 'getTrack', itemCode, movementCode },
     backgroundRequest,
+    requestCnt: 1,
     callbackFunction: ({ success, userCode, track = [] }: MovementAnswer) =>
       callback(success ? { movementCode, userCode, points: track } : undefined),
   });

@@ -61,6 +61,7 @@ function sendEnd({ itemCode, movementCode, distance }: UnsentTrip, onEnd: () => 
     url: 'itemMovementData',
     params: { action: 'finishTracking', itemCode, movementCode, distance, save: true, visible: false },
     backgroundRequest: true,
+    requestCnt: 1,
     callbackFunction: (answer) => {
       if (isHeard(answer)) unsentTrips.confirm(movementCode, { isEnded: true });
       onEnd();

@@ -278,8 +278,11 @@ class ItemTrackingController {
       if (isSilent) this.complete(tracks);
       else refreshTree(() => this.complete(tracks));
     };
+    // Whoever asks nothing tells the user by himself that there is no connection.
+    const isHopeless = isSilent && !App.config.hasConnection;
     for (const [taskIndex, track] of tracks.entries()) {
-      sendEnd(track, isKept, taskIndex, (answer) => onAnswer(track, answer));
+      if (isHopeless) onAnswer(track, { success: false, noAnswer: true });
+      else sendEnd(track, isKept, taskIndex, (answer) => onAnswer(track, answer));
     }
   }
 
