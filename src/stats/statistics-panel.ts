@@ -49,6 +49,7 @@ export abstract class ViewStatistics extends Panel {
   private readonly notice = Component.create({ cls: 'statisticsNotice', role: 'status', hidden: true });
   private pullRefresh?: PullRefreshPlugin;
   private waitsForCharts = false;
+  private hasFigures = false;
 
   /** The large line of the title bar. */
   protected abstract getTitle(): string;
@@ -89,13 +90,14 @@ export abstract class ViewStatistics extends Panel {
     super.initComponentContent();
   }
 
-  /** Charts wait by themselves until they can be drawn. */
+  /** What couldn't be drawn is drawn as soon as that works. */
   private async checkCharts(): Promise<void> {
     const isThere = await loadCharts();
     if (this.isDestroyed) return;
-    if (!isThere) this.notify(text('view.statistics.offline'));
-    else if (this.waitsForCharts) this.notice.hide(false);
+    const wasMissing = this.waitsForCharts;
     this.waitsForCharts = !isThere;
+    if (!isThere) this.notify(text('view.statistics.offline'));
+    else if (wasMissing && this.hasFigures) this.showStatistics();
   }
 
   private notify(message: string): void {
@@ -108,7 +110,9 @@ export abstract class ViewStatistics extends Panel {
   protected showStatistics(): void {
     // Nothing is shown from before the first day.
     if (this.selection.selectionFrom < this.fromDate) this.viewConfig.selectionFrom = this.fromDate;
-    if (!this.waitsForCharts) this.notice.hide(false);
+    this.hasFigures = true;
+    if (this.waitsForCharts) this.checkCharts();
+    else this.notice.hide(false);
     this.drawStatistics();
     this.onResume();
     this.setWaiting(false);
