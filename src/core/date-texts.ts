@@ -89,6 +89,13 @@ function dayPattern(date: Date, { writtenMonth, date: withDay }: SimpleTimeOptio
   return withDay === false ? 'M y' : 'd. M y';
 }
 
+/** "3 May to 2 June" */
+export function describeDays(from: Date, to: Date): string {
+  const write = (day: Date): string =>
+    getSimpleTime(day, { time: false, showDate: true, week: false, writtenMonth: true });
+  return text('item.statistics.fromToInfo', [write(from), write(to)]);
+}
+
 export interface NiceTimeOptions {
   /** Stands between two units, before a blank. */
   delimiter?: string;

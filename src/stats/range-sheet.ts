@@ -1,7 +1,7 @@
 import { Button } from '../base/button.ts';
 import { today } from '../base/clock.ts';
 import { alert } from '../core/alert.ts';
-import { addDays, getSimpleTime, sameDay, startOfDay } from '../core/dates.ts';
+import { addDays, describeDays, sameDay, startOfDay } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
 import { OptionSheet, type OptionSheetButton, type OptionSheetConfig } from '../shell/option-sheet.ts';
 import { DoubleSlider } from '../toolkit/double-slider.ts';
@@ -21,11 +21,8 @@ interface RangeActions {
   reload: () => void;
 }
 
-/** "3 May to 2 June" */
 export function describeRange({ selectionFrom, selectionTo }: Selection): string {
-  const write = (day: Date): string =>
-    getSimpleTime(day, { time: false, showDate: true, week: false, writtenMonth: true });
-  return text('item.statistics.fromToInfo', [write(selectionFrom), write(selectionTo)]);
+  return describeDays(selectionFrom, selectionTo);
 }
 
 /** Changes which time is shown, and by what it is grouped if it is. Nothing is drawn until the user says so. */
