@@ -67,6 +67,8 @@ export class ViewSearch extends Panel {
   private cards!: CardPanel;
   private buttons!: Record<'searchItems' | 'searchWish' | 'listFilter' | 'listButton' | 'mapButton', Button>;
   private hasSearched = false;
+  /** The last search was one around the user. */
+  private knewPlace = true;
   /** The search whose answer counts. */
   private latest?: { searched: string };
 
@@ -114,7 +116,7 @@ export class ViewSearch extends Panel {
       autoHideLoading: false,
       positionPermissionAlert: false,
       autoCenterMap: false,
-      listeners: { maprender: () => this.centerMap(), located: () => this.searchAround() },
+      listeners: { maprender: () => this.centerMap(), located: () => this.onLocated() },
     });
     const card = this.getLocalConfig(this.kind)?.searchSelection === 'map' ? 'map' : 'list';
     this.cards = CardPanel.create({ items: [this.list, this.map], activeItem: this[card] });
@@ -186,6 +188,11 @@ export class ViewSearch extends Panel {
     getMyPosition({ report: true, callback });
   }
 
+  /** Until now nobody knew what is near. */
+  private onLocated(): void {
+    if (!this.knewPlace) this.send(this.store.activeSearchValue ?? '');
+  }
+
   /** What is near, whatever was searched for before. */
   private searchAround(): void {
     this.list.setSearchFieldValue('');
@@ -206,20 +213,24 @@ export class ViewSearch extends Panel {
     const search = { searched };
     this.latest = search;
     const { lat: pLat, lng: pLng } = App.config.myPosition ?? {};
+    this.knewPlace = pLat !== undefined;
     const isFirst = !this.hasSearched;
+    const onAnswer = (answer: SearchAnswer): void => {
+      if (this.isLeft() || this.latest !== search) return;
+      this.latest = undefined;
+      this.onAnswer(answer, searched, isFirst);
+    };
     if (isFirst) this.setTitle(text('searching'));
-    dispatch({
+    const refused = dispatch({
       controller: 'controllerApp',
       action: 'send',
       url: 'search',
       params: { mode: this.kind, s: searched, pLat, pLng },
       wait: isFirst ? undefined : { target: this.body, text: text('searching') },
-      callbackFunction: (answer) => {
-        if (this.isLeft() || this.latest !== search) return;
-        this.latest = undefined;
-        this.onAnswer(answer as SearchAnswer, searched, isFirst);
-      },
+      callbackFunction: (answer) => onAnswer(answer as SearchAnswer),
     });
+    // A request that is refused at once gets no answer.
+    if (refused !== undefined) onAnswer({ success: false });
   }
 
   private onAnswer({ success, object, roughPosition }: SearchAnswer, searched: string, isFirst: boolean): void {
