@@ -20,6 +20,8 @@ declare module 'fastify' {
 }
 
 const MEGABYTE = 1024 * 1024;
+/** Milliseconds that answers under way have when the service ends. */
+const ANSWERING = 1000;
 
 /**
  * The whole service over one data folder, ready to listen. There can be as many as one likes, each over its own folder.
@@ -31,6 +33,8 @@ export async function createApp(settings: Partial<Settings> = {}): Promise<Fasti
   const app = fastify({ trustProxy: 'loopback', bodyLimit: 4 * MEGABYTE });
   app.decorate('service', service);
   app.addHook('onClose', async () => service.close());
+  // A connection stays open after its answer: one that was still busy would hold up the end for more than a minute.
+  app.addHook('preClose', async () => void setTimeout(() => app.server.closeAllConnections(), ANSWERING).unref());
   app.addHook('onRequest', async (request, reply) => {
     if (isForeign(request)) return reply.code(403).send({ success: false });
   });

@@ -192,3 +192,13 @@ test('what nobody needs any more goes after a while', async () => {
     expect(db.all(`SELECT ${column} AS name FROM ${table}`), table).toEqual([{ name: 'new' }]);
   }
 });
+
+test('an answer that nobody reads doesn’t keep the service from ending', async () => {
+  const { app, address } = await startService();
+  const { body } = await fetch(`${address}/app/appConfig`, { method: 'POST' });
+  const began = Date.now();
+  await app.close();
+  // The connection would stay open for 72 seconds.
+  expect(Date.now() - began).toBeLessThan(30_000);
+  await body?.cancel().catch(() => {});
+});
