@@ -60,6 +60,7 @@ async function type(text: string): Promise<void> {
 }
 
 async function openSheet(): Promise<SheetConfig> {
+  client.shown.length = 0;
   await userEvent.click(set.el.querySelector('.x-field-currency-container button') as Element);
   return until(() => {
     expect(client.shown).toHaveLength(1);
