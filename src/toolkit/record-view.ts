@@ -212,10 +212,11 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
     const isSelectable = !isNotSelectable(row);
     if (isSelectable && !name && this.selectsByTap()) this.getSelectionModel().toggle(record);
     const viewport = registered('viewport');
-    const screen = viewport?.getActiveView();
+    const shown = viewport?.getActiveView();
+    const screen = shown?.el.contains(this.el) ? shown : undefined;
     this.later(TAP_DELAY, () => {
       // Another tap has led away meanwhile: the way back would stop at a screen that nobody has seen.
-      if (viewport?.getActiveView() !== screen) return;
+      if (screen && viewport?.getActiveView() !== screen) return;
       // The list may have changed since; what was tapped is the record.
       const node = this.getNode(record);
       if (!node || !this.onItemTap(node, event)) return;
