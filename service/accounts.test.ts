@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { codeFor, otherThan, startService, synced, TestClient } from './testing/client.ts';
 
 const EMAIL = 'Nora.Vogt@example.org';
@@ -111,6 +111,9 @@ describe('a confirmation code', () => {
 });
 
 describe('guessing', () => {
+  // Pauses are told in whole seconds: the clock stands still until a test lets it run ahead.
+  beforeEach(() => wait(0));
+
   test('an endless password keeps nobody waiting', async () => {
     const { app, address } = await startService();
     const browser = new TestClient(address);
@@ -128,7 +131,6 @@ describe('guessing', () => {
     const { app, address } = await startService();
     const owner = new TestClient(address);
     await owner.signUp({ app }, EMAIL, PASSWORD);
-    wait(0);
     const stranger = new TestClient(address);
     for (let count = 0; count < 25; count++) {
       const { timeout = 0 } = await stranger.logIn(EMAIL, `guess ${count}`);
@@ -178,7 +180,6 @@ describe('guessing', () => {
   test('is slowed down over many accounts as well, but nobody who only logs in often', async () => {
     const { app, address } = await startService();
     await new TestClient(address).signUp({ app }, EMAIL, PASSWORD);
-    wait(0);
     const browser = new TestClient(address);
     for (let count = 0; count < 30; count++) expect((await browser.logIn(EMAIL, PASSWORD)).success).toBe(true);
     for (let count = 0; count < 21; count++) await browser.logIn(`somebody${count}@example.org`, '1234');
@@ -193,7 +194,6 @@ describe('guessing', () => {
     const owner = new TestClient(address);
     await owner.signUp({ app }, EMAIL, PASSWORD);
     await owner.send('userData', { action: 'insert', name: 'Nora Vogt' });
-    wait(0);
     const stranger = new TestClient(address);
     for (const request of [
       { action: 'weblogin', pw: 'wrong' },
