@@ -1,6 +1,7 @@
 import type { LanguageCode } from '../src/core/protocol.ts';
 import { introduce } from './acquaintances.ts';
 import { type Database, seconds } from './database.ts';
+import { noteAdded } from './events.ts';
 import { samplePeople } from './sample/sample-people.ts';
 import { hashToken } from './secrets.ts';
 
@@ -76,6 +77,7 @@ export function addUser(db: Database, { email, ...user }: NewUser): User {
       const sql = `UPDATE users SET ${names.join(', ')}, invitedKey = NULL WHERE userCode = ?`;
       db.run(sql, ...Object.values(row), userCode);
     }
+    if (user.userCode === undefined) noteAdded(db, 'users', userCode);
     for (const person of samplePeople) introduce(db, userCode, person.userCode, rev);
     return getUser(db, userCode)!;
   });

@@ -5,6 +5,7 @@ import rateLimit from '@fastify/rate-limit';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { registerAvatars } from './avatars.ts';
 import { registerFiles } from './client-files.ts';
+import { followRequests, noteEvent, SERVER_ERROR } from './events.ts';
 import { registerLinks } from './links.ts';
 import { registerNewsMails } from './news-mails.ts';
 import { registerOutbox } from './outbox-page.ts';
@@ -38,13 +39,14 @@ export async function createApp(settings: Partial<Settings> = {}): Promise<Fasti
   app.addHook('onRequest', async (request, reply) => {
     if (isForeign(request)) return reply.code(403).send({ success: false });
   });
-  answerErrors(app);
+  answerErrors(app, service);
   packAnswers(app);
 
   await app.register(cookie);
   await app.register(formbody);
   await app.register(multipart, { limits: { fileSize: 20 * MEGABYTE, files: 1 } });
   await app.register(rateLimit, { global: false });
+  followRequests(app);
   registerPaths(app, service);
   registerAvatars(app);
   registerOutbox(app, service.outbox);
@@ -63,11 +65,15 @@ function isForeign({ headers, url, host }: FastifyRequest): boolean {
 }
 
 /** Clients read every answer as JSON, and a log holds no parameters: they may be secret. */
-function answerErrors(app: FastifyInstance): void {
+function answerErrors(app: FastifyInstance, { db }: Service): void {
   app.setNotFoundHandler((_, reply) => reply.code(404).send({ success: false }));
   app.setErrorHandler<Error & { statusCode?: number }>((error, request, reply) => {
     const status = error.statusCode ?? 500;
-    if (status >= 500) console.error(`${request.method} ${request.routeOptions.url}:`, error);
+    if (status >= 500) {
+      const place = `${request.method} ${request.routeOptions.url}`;
+      console.error(`${place}:`, error);
+      noteEvent(db, { type: SERVER_ERROR, text: `${place}: ${error}` });
+    }
     return reply.code(status).send({ success: false });
   });
 }

@@ -182,15 +182,17 @@ test('what nobody needs any more goes after a while', async () => {
     db.insert('additions', { userCode, insertId: name, codes: '[1]', createTime });
     db.insert('devices', { device: name, userCode, useTime: createTime });
     db.insert('feedback', { type: name, feedback: '', createTime });
-    db.insert('usage', { type: 1, text: name, device: '', clientVersion: '', createTime });
+    db.insert('events', { type: 1, text: name, device: '', clientVersion: '', ip: '::1', createTime });
   };
   add('old', seconds() - 401 * 24 * 60 * 60);
   add('new', seconds() - 50 * 24 * 60 * 60);
   await new TestClient(address).send('bin/appConfig');
-  const names = Object.entries({ additions: 'insertId', devices: 'device', feedback: 'type', usage: 'text' });
+  const names = Object.entries({ additions: 'insertId', devices: 'device', feedback: 'type', events: 'text' });
   for (const [table, column] of names) {
-    expect(db.all(`SELECT ${column} AS name FROM ${table}`), table).toEqual([{ name: 'new' }]);
+    const found = db.all<{ name: string }>(`SELECT ${column} AS name FROM ${table}`).map(({ name }) => name);
+    expect(found.filter((name) => name === 'old' || name === 'new')).toEqual(['new']);
   }
+  expect(db.get("SELECT ip FROM events WHERE text = 'new'")).toEqual({ ip: null });
 });
 
 test('an answer that nobody reads doesn’t keep the service from ending', async () => {

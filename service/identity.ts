@@ -2,10 +2,10 @@ import type { FastifyReply, FastifyRequest } from 'fastify';
 import { findUser, getUser, type User } from './accounts.ts';
 import type { Call } from './calls.ts';
 import { type Database, seconds } from './database.ts';
+import { readClient } from './events.ts';
 import { hashToken, randomToken } from './secrets.ts';
-import { endSession, findLogin, findSession, type Login, openSession } from './sessions.ts';
+import { endSession, findLogin, findSession, type Login, openSession, rememberClient, SESSION } from './sessions.ts';
 
-const SESSION = 'kv_session';
 /** Names this browser, so that its log-in form can show who has used it. */
 const DEVICE = 'kv_device';
 /** Names a sign-up that waits for its code. */
@@ -47,6 +47,7 @@ export function byToken({ params, service: { db } }: Call): Identity | undefined
 /** The browser that this answer goes to belongs to the log-in from now on. */
 export function startSession(call: Call, login: Login): void {
   endOwnSession(call);
+  rememberClient(call.service.db, login, readClient(call.params));
   setCookie(call.http, SESSION, openSession(call.service.db, login));
 }
 

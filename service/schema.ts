@@ -490,4 +490,38 @@ export const schema: readonly string[] = [
   UPDATE items SET createTime = min(modifyTime, ifnull(
     (SELECT min(createTime) FROM messages WHERE channel = CAST(itemCode AS TEXT)), modifyTime));
   `,
+  `
+  -- Pages that are looked at, errors, and what people add. Nobody knows from where they have added what is there.
+  CREATE TABLE events (
+    eventCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    userCode INTEGER,
+    type INTEGER NOT NULL,
+    text TEXT NOT NULL,
+    device TEXT NOT NULL,
+    clientVersion TEXT NOT NULL,
+    ip TEXT,
+    createTime INTEGER NOT NULL
+  );
+  INSERT INTO events (userCode, type, text, device, clientVersion, createTime)
+    SELECT * FROM (
+      SELECT userCode, type, text, device, clientVersion, createTime FROM usage
+      UNION ALL SELECT userCode, 20, 'users', '', '', joinTime FROM users WHERE emailKey IS NOT NULL AND userCode > 10000
+      UNION ALL SELECT userCode, 20, 'items', '', '', createTime FROM items WHERE itemCode > 1000
+      UNION ALL SELECT userCode, 20, 'bookings', '', '', createTime FROM bookings
+      UNION ALL SELECT userCode, 20, 'costs', '', '', createTime FROM costs
+      UNION ALL SELECT userCode, 20, 'costsInterval', '', '', createTime FROM costIntervals
+      UNION ALL SELECT userCode, 20, 'location', '', '', createTime FROM places
+      UNION ALL SELECT userCode, 20, 'movements', '', '', createTime FROM movements
+      UNION ALL SELECT userCode, 20, 'notes', '', '', createTime FROM notes
+      UNION ALL SELECT fromUserCode, 20, 'notesChat', '', '', createTime FROM noteComments
+      UNION ALL SELECT fromUserCode, 20, 'chat', '', '', createTime FROM messages WHERE text <> ''
+    ) ORDER BY createTime;
+  DROP TABLE usage;
+  CREATE INDEX eventsByTime ON events (createTime);
+  CREATE INDEX eventsByUser ON events (userCode, eventCode);
+
+  -- Which client it was when it last started.
+  ALTER TABLE logins ADD COLUMN deviceInfo TEXT NOT NULL DEFAULT '';
+  ALTER TABLE logins ADD COLUMN clientVersion TEXT NOT NULL DEFAULT '';
+  `,
 ];

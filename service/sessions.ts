@@ -1,11 +1,17 @@
 import { type Database, seconds } from './database.ts';
 import { hashToken, randomToken } from './secrets.ts';
 
+/** The cookie of a session. */
+export const SESSION = 'kv_session';
+
 export interface Login {
   loginCode: number;
   userCode: number;
   /** A log-out ends the token of a browser; a phone keeps its own, for the list of remembered accounts. */
   device: 'web' | 'phone';
+  /** Which client it was when it last started. */
+  deviceInfo: string;
+  clientVersion: string;
 }
 
 const HOUR = 60 * 60;
@@ -18,7 +24,16 @@ export function addLogin(db: Database, userCode: number, device: Login['device']
   const token = randomToken();
   const time = seconds();
   const row = { userCode, device, token: hashToken(token), createTime: time, useTime: time };
-  return { login: { loginCode: db.insert('logins', row), userCode, device }, token };
+  const login = { loginCode: db.insert('logins', row), userCode, device, deviceInfo: '', clientVersion: '' };
+  return { login, token };
+}
+
+/** Clients say what they are when they start. */
+export function rememberClient(db: Database, login: Login, client: { device?: string; clientVersion?: string }): void {
+  const { device = login.deviceInfo, clientVersion = login.clientVersion } = client;
+  if (device === login.deviceInfo && clientVersion === login.clientVersion) return;
+  const sql = 'UPDATE logins SET deviceInfo = ?, clientVersion = ? WHERE loginCode = ?';
+  db.run(sql, device, clientVersion, login.loginCode);
 }
 
 export function findLogin(db: Database, token: string): Login | undefined {
@@ -42,7 +57,8 @@ export function openSession(db: Database, login: Login): string {
 
 /** Every use lets the session and its log-in last longer. */
 export function findSession(db: Database, session: string): Login | undefined {
-  const sql = `SELECT loginCode, userCode, device, sessions.useTime FROM sessions JOIN logins USING (loginCode) WHERE session = ?`;
+  const sql = `SELECT logins.*, sessions.useTime FROM sessions JOIN logins USING (loginCode)
+    WHERE session = ?`;
   const row = db.get<Login & { useTime: number }>(sql, hashToken(session));
   const time = seconds();
   if (!row || row.useTime < time - SESSION_ENDS) return undefined;

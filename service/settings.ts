@@ -24,7 +24,7 @@ export interface Settings {
   embeddedBy: string;
   /** KORVALTA_PASSWORD_COST: how much work it is to try a password. One more doubles it. */
   passwordCost: number;
-  /** KORVALTA_TRACKING (1 or 0): clients report which pages are used. */
+  /** KORVALTA_TRACKING (1 or 0): it is kept which pages are used, and from which addresses. The demonstration does so. */
   tracking: boolean;
   /** KORVALTA_PUBLIC_APPROVAL (1 or 0): somebody looks at an item before strangers can find it. */
   publicItemsNeedApproval: boolean;
@@ -57,7 +57,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     tileAddress: env.KORVALTA_TILES ?? import.meta.env.VITE_TILE_ADDRESS ?? publicTiles.address,
     embeddedBy: env.KORVALTA_EMBEDDED_BY ?? '',
     passwordCost: Number(env.KORVALTA_PASSWORD_COST ?? 15),
-    tracking: env.KORVALTA_TRACKING === '1',
+    tracking: env.KORVALTA_TRACKING === undefined ? isOwnDemonstration : env.KORVALTA_TRACKING === '1',
     publicItemsNeedApproval: env.KORVALTA_PUBLIC_APPROVAL === '1',
     demonstration,
     demonstrationPassword: env.KORVALTA_DEMO_PASSWORD ?? 'korvalta',

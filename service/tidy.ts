@@ -11,8 +11,11 @@ const ages: [table: string, column: string, age: number][] = [
   // What the log-in form knows of a browser is worth as much as that browser's cookie.
   ['devices', 'useTime', DEVICE_AGE],
   // Statistics look back a year.
-  ['usage', 'createTime', 400 * DAY],
+  ['events', 'createTime', 400 * DAY],
 ];
+
+/** Where somebody was is nobody's business for long. */
+const ADDRESS_AGE = 28 * DAY;
 
 const lastTimes = new WeakMap<Database, number>();
 
@@ -22,4 +25,5 @@ export function tidyUp(db: Database): void {
   if (time - (lastTimes.get(db) ?? 0) < DAY) return;
   lastTimes.set(db, time);
   for (const [table, column, age] of ages) db.run(`DELETE FROM ${table} WHERE ${column} < ?`, time - age);
+  db.run('UPDATE events SET ip = NULL WHERE ip IS NOT NULL AND createTime < ?', time - ADDRESS_AGE);
 }

@@ -1,6 +1,7 @@
 import type { User } from '../accounts.ts';
 import { EVERYBODY, postMessage } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
+import { noteAdded } from '../events.ts';
 import { addBooking, closeFinishedBookings } from '../items/bookings.ts';
 import { addCost, type CostForm } from '../items/costs.ts';
 import { type Membership, memberItem } from '../items/item.ts';
@@ -57,7 +58,10 @@ export class Story {
 
   say(moment: Moment, { userCode }: User, text: string): void {
     const message = { itemCode: this.itemCode, fromUserCode: userCode, toUserCode: EVERYBODY, text };
-    at(this.db, moment, () => postMessage(this.db, message));
+    at(this.db, moment, () => {
+      noteAdded(this.db, 'chat', userCode);
+      postMessage(this.db, message);
+    });
   }
 
   book(moment: Moment, user: User, from: Moment, to: Moment, info = '', form = {}): void {

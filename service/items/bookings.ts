@@ -2,6 +2,7 @@ import { Refused } from '../calls.ts';
 import { ADDED, bookingCard, type CardStatus, CHANGED, DELETED, FINISHED } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
+import { noteAdded } from '../events.ts';
 import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
 import { findConflict, isInUse } from './availability.ts';
 import { cutFromSeries, endSeriesBefore, findOccurrence, nextOccurrence, startedOccurrence } from './booking-series.ts';
@@ -42,7 +43,10 @@ export function addBooking(db: Database, membership: Membership, form: BookingFo
   if (booking.bookingType === BOOKED && !settings.isBookOnBookingNotClosedAllowed && isInUse(db, item.itemCode)) {
     throw new Refused();
   }
-  return reportBooking(db, membership, ADDED, undefined, () => insertBooking(db, settings, booking));
+  return reportBooking(db, membership, ADDED, undefined, () => {
+    if (booking.bookingType === BOOKED) noteAdded(db, 'bookings', booking.userCode);
+    return insertBooking(db, settings, booking);
+  });
 }
 
 type NewBooking = Omit<BookingRow, 'shareCode' | 'closesAt' | 'modifyTime'>;

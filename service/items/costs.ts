@@ -1,6 +1,7 @@
 import { Refused } from '../calls.ts';
 import { ADDED, CHANGED, DELETED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
+import { noteAdded } from '../events.ts';
 import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
 import type { Pictures } from '../pictures.ts';
 import { insertCost, reportCost } from './cost-records.ts';
@@ -43,6 +44,7 @@ export function addCost(db: Database, membership: Membership, form: CostForm, pi
   if (interval) return addRecurringCost(db, { ...cost, interval, timezone: clock.zone }, form, pictures);
   const { itemCode, userCode } = cost;
   const costsCode = reportCost(db, { itemCode, userCode, status: ADDED }, () => {
+    noteAdded(db, 'costs', userCode);
     const code = insertCost(db, cost, seconds());
     savePictures(db, { costsCode: code }, form, pictures);
     return code;
@@ -63,6 +65,7 @@ function addRecurringCost(
   return db.change((rev) => {
     const times = { createTime: seconds(), modifyTime: seconds() };
     const row = { ...cost, firstValuta: cost.valuta, steps: 0, ...times, rev };
+    noteAdded(db, 'costsInterval', cost.userCode);
     const costsIntervalCode = db.insert('costIntervals', row);
     savePictures(db, { costsIntervalCode }, form, pictures);
     noteChange(db, cost.itemCode, rev, 'costs');

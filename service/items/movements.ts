@@ -2,6 +2,7 @@ import { Refused } from '../calls.ts';
 import { ADDED, type CardStatus, CHANGED, DELETED, movementCard } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
+import { noteAdded } from '../events.ts';
 import { isChanged, readNumber, readSharers, readText } from './input.ts';
 import { type ItemRow, type Membership, noteChange, receiversOf, settingsOf } from './item.ts';
 import type { MovementRow } from './lists.ts';
@@ -26,6 +27,7 @@ export function addMovement(db: Database, membership: Membership, form: Movement
   const movement = { ...readMovement(db, membership, form), ...newMovement(item, member.userCode) };
   return reportMovement(db, membership, ADDED, undefined, () => {
     if (form.counterChange) raiseCounter(db, item.itemCode, movement.distance);
+    noteAdded(db, 'movements', member.userCode);
     return db.insert('movements', movement);
   });
 }

@@ -2,6 +2,7 @@ import { Refused } from '../calls.ts';
 import { ADDED, CHANGED, DELETED, noteCard, noteCommentCard } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
+import { noteAdded } from '../events.ts';
 import { isChanged, readFlag, readText, readTitle } from './input.ts';
 import { type Membership, noteChange } from './item.ts';
 import type { CommentRow, NoteRow } from './lists.ts';
@@ -20,6 +21,7 @@ export function addNote(db: Database, membership: Membership, form: NoteForm): n
   const { itemCode } = item;
   return db.change((rev) => {
     const times = { createTime: seconds(), modifyTime: seconds(), rev, commentsRev: 0 };
+    noteAdded(db, 'notes', member.userCode);
     const noteCode = db.insert('notes', { itemCode, userCode: member.userCode, ...note, ...times });
     noteChange(db, itemCode, rev, 'notes');
     postEvent(db, itemCode, member.userCode, noteCard(ADDED, noteCode, note));
@@ -67,6 +69,7 @@ export function addComment(
   if (!note || !mayComment(db, membership, noteCode)) throw new Refused();
   return db.change((rev) => {
     const comment = { noteCode, fromUserCode: member.userCode, text, chatObject, createTime: seconds() };
+    noteAdded(db, 'notesChat', member.userCode);
     const chatCode = db.insert('noteComments', comment);
     db.run('UPDATE notes SET commentsRev = ? WHERE noteCode = ?', rev, noteCode);
     noteChange(db, itemCode, rev, 'notes');

@@ -2,6 +2,7 @@ import { Refused } from '../calls.ts';
 import { locationCard } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
+import { noteAdded } from '../events.ts';
 import type { Position } from './input.ts';
 import { type ItemRow, type Membership, noteChange } from './item.ts';
 
@@ -15,6 +16,7 @@ export function setPlace(db: Database, { itemCode, ...item }: ItemRow, userCode:
   if (item.lat === lat && item.lng === lng) return;
   db.change((rev) => {
     db.run('UPDATE items SET lat = ?, lng = ? WHERE itemCode = ?', lat, lng, itemCode);
+    noteAdded(db, 'location', userCode);
     const placeCode = db.insert('places', { itemCode, userCode, lat, lng, createTime: seconds() });
     noteChange(db, itemCode, rev, 'location');
     postEvent(db, itemCode, userCode, locationCard(placeCode, lat, lng));

@@ -1,5 +1,6 @@
 import type { User } from '../accounts.ts';
 import { type Database, seconds } from '../database.ts';
+import { noteAdded } from '../events.ts';
 import { randomToken } from '../secrets.ts';
 import { updateClosing } from './bookings.ts';
 import { type Position, readPosition, readText, readTitle } from './input.ts';
@@ -16,11 +17,11 @@ export interface ItemForm {
 }
 
 /** Whether others may find an item. */
-const WAITING = 0;
+export const WAITING = 0;
 const APPROVED = 1;
 const DECLINED = 2;
 /** The item was private before: its members go on using it meanwhile. */
-const USED_WHILE_WAITING = 3;
+export const USED_WHILE_WAITING = 3;
 
 /** Adds an item, which its maker owns, and answers its code. A public one may have to be approved first. */
 export function addItem(db: Database, user: User, form: ItemForm, needsApproval = false): number {
@@ -37,6 +38,7 @@ export function addItem(db: Database, user: User, form: ItemForm, needsApproval 
   };
   return db.change((rev) => {
     const lists = ['rev', 'sharesRev', 'costsRev', 'notesRev', 'locationRev', 'movementRev', 'trackingRev', 'trackRev'];
+    noteAdded(db, 'items', userCode);
     const itemCode = db.insert('items', {
       itemCodePublic: randomToken().slice(0, 16),
       userCode,

@@ -1,6 +1,7 @@
 import { Refused } from '../calls.ts';
 import { ADDED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
+import { noteAdded } from '../events.ts';
 import type { Login } from '../sessions.ts';
 import { getMember, isFull, type Membership, noteChange } from './item.ts';
 import type { MovementRow } from './lists.ts';
@@ -36,6 +37,7 @@ export function startTrip(db: Database, membership: Membership, loginCode: numbe
     if (running) db.run('DELETE FROM movements WHERE movementCode = ?', running.movementCode);
     const trip = { ...newMovement(item, member.userCode), tracking: 1, distance: 0, info: '', loginCode };
     const split = JSON.stringify([member.userCode]);
+    noteAdded(db, 'movements', member.userCode);
     const movementCode = db.insert('movements', { ...trip, split, pointTime: seconds() });
     addPoints(db, movementCode, [start]);
     noteChange(db, item.itemCode, rev, 'tracking');

@@ -3,12 +3,13 @@ import { findUser, getUser, rememberLanguage, type User } from '../accounts.ts';
 import { appConfiguration } from '../app-config.ts';
 import { type Call, Refused } from '../calls.ts';
 import { seconds } from '../database.ts';
+import { readClient } from '../events.ts';
 import { bySession, endOwnSession, identify, startSession } from '../identity.ts';
 import { discardTripsOf } from '../items/trips.ts';
 import { openPath, superUserOnly } from '../path.ts';
 import { userConfig } from '../people.ts';
 import { hashToken } from '../secrets.ts';
-import { addLogin, endLogin } from '../sessions.ts';
+import { addLogin, endLogin, rememberClient } from '../sessions.ts';
 import { buildWholeTree } from '../sync.ts';
 import { acceptedLanguage, acceptedTags, language, toLanguageCode } from '../texts.ts';
 import { newVersionFor } from '../versions.ts';
@@ -30,8 +31,11 @@ export default openPath('bin/appConfig', async (call): Promise<AppConfigAnswer> 
     return configure(call);
   }
   if (params.flag('autoLogin')) return logInByAddress(call);
-  const user = identify(call)?.user;
-  if (!user) return { success: false, code: 0 };
+  const identity = identify(call);
+  if (!identity) return { success: false, code: 0 };
+  const { user, login } = identity;
+  // It may be a newer client than the one that has logged in.
+  rememberClient(call.service.db, login, readClient(params));
   return { ...configure(call, user), sync: buildWholeTree(call.service.db, user.userCode) };
 });
 

@@ -4,6 +4,7 @@ import { Refused, type UserCall } from '../calls.ts';
 import { describeChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
 import { mayWriteTo } from '../chat/partners.ts';
 import { channelOf, EVERYBODY, getMessage, postMessage, readMessages } from '../chat/post.ts';
+import { noteAdded } from '../events.ts';
 import { readTitle } from '../items/input.ts';
 import { memberItem } from '../items/item.ts';
 import { userPath } from '../path.ts';
@@ -23,6 +24,7 @@ async function insert(call: UserCall): Promise<MessageAnswer> {
   const tempKey = params.value('tempKey');
   const insertId = tempKey && `${channelOf(itemCode, user.userCode, otherCode)} ${tempKey}`;
   const chatCode = addOnce(db, user.userCode, insertId, () => {
+    noteAdded(db, 'chat', user.userCode);
     return postMessage(db, { itemCode, fromUserCode: user.userCode, toUserCode: otherCode, text, object: picture });
   });
   if (tempKey) {

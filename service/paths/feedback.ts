@@ -1,5 +1,6 @@
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
+import { CLIENT_ERROR, LONGEST_TEXT, noteEvent, REQUEST_ERROR } from '../events.ts';
 import { identify } from '../identity.ts';
 import { openPath } from '../path.ts';
 
@@ -7,6 +8,12 @@ const LONGEST = 200_000;
 const PER_MINUTE = 20;
 /** So many bytes are kept of error reports, and as many of what users have written themselves. */
 const MOST = 20_000_000;
+/** So many errors of one report count. */
+const MOST_ERRORS = 50;
+/** Seconds in which the same error is the same report come twice. */
+const REPEATED = 5;
+/** How the client's log names errors between it and the service. */
+const OF_REQUESTS = /^(ConrollerApp|RequestBlocker)/;
 
 /** Users' feedback and questions, and the error reports of clients. */
 export default openPath(
@@ -23,12 +30,25 @@ export default openPath(
       additionalParams: additionalParams ?? null,
       createTime: seconds(),
     });
+    if (type === 'Error') noteErrors(service.db, params.json('feedback'));
     // Adding up takes a while when there are many.
     if (feedbackCode % 20 === 0) dropOldest(service.db);
     return { success: true };
   },
   PER_MINUTE,
 );
+
+/** The client's log up to an error: a report that was lost is in the next one, and two may carry the same line. */
+function noteErrors(db: Database, lines: unknown): void {
+  const errors = (Array.isArray(lines) ? lines.slice(-MOST_ERRORS) : [])
+    .filter((line) => String(line?.type ?? '').trim() === 'ERROR')
+    .map((line) => String(line.message ?? ''));
+  const known = `SELECT 1 FROM events WHERE createTime > ? AND type IN (${CLIENT_ERROR}, ${REQUEST_ERROR}) AND text = ?`;
+  for (const text of new Set(errors)) {
+    const type = OF_REQUESTS.test(text) ? REQUEST_ERROR : CLIENT_ERROR;
+    if (!db.get(known, seconds() - REPEATED, text.slice(0, LONGEST_TEXT))) noteEvent(db, { type, text });
+  }
+}
 
 function dropOldest(db: Database): void {
   const size = 'octet_length(feedback) + ifnull(octet_length(additionalParams), 0)';

@@ -1,15 +1,12 @@
 import './settings.css';
-import './about.css';
-import { Component } from '../base/component.ts';
-import { markup } from '../base/markup.ts';
 import { registered } from '../base/registry.ts';
 import { hasView, openView, openViewByName, registerView } from '../base/views.ts';
+import { createAppHeader } from '../components/app-header.ts';
 import { App } from '../core/app.ts';
 import { buildSettings } from '../core/build-settings.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -38,7 +35,7 @@ export class ViewAbout extends Panel {
 
   override initComponentContent(): void {
     const isBusiness = Number(App.config.userConfig?.business) === 1;
-    this.add(createHeader(isBusiness), FieldSet.create({ items: this.createRows() }));
+    this.add(createAppHeader(isBusiness ? 'web_kvb.png' : undefined), FieldSet.create({ items: this.createRows() }));
     if (!isBusiness && !MandantConfig.getConfigValue('isIsolated')) {
       const options = { targetURL: text('promo.korvalta.url'), title: text('promo.korvalta.share') };
       const sharing = registered('FormSharing')?.getSharingFieldSet(this, options);
@@ -80,14 +77,6 @@ export class ViewAbout extends Panel {
       },
     });
   }
-}
-
-function createHeader(isBusiness: boolean): Component {
-  const name = getImageUrl(isBusiness ? 'web_kvb.png' : 'web_korvalta_name_left.png');
-  return Component.create({
-    cls: 'aboutHeader',
-    html: markup`<img class="appIcon" src="${getImageUrl('iconApp.png')}" alt=""><img class="appName" src="${name}" alt="${text('app.name')}">`,
-  });
 }
 
 registerView('panelAbout', ViewAbout);

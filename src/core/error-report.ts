@@ -10,6 +10,7 @@ import { logInfo, memoryLog } from './log.ts';
 export function sendLogsToServer(): void {
   if (!App.config.feedbackService || !isRegistered('controllerApp')) return;
   const lines = memoryLog.records.map(({ data }) => ({ ...data, dateTime: writeDate(data.dateTime, SERVER_FORMAT) }));
+  const { myUserCode: userCode, deviceType: device, clientVersion } = App.config;
   dispatch({
     controller: 'controllerApp',
     action: 'send',
@@ -19,7 +20,7 @@ export function sendLogsToServer(): void {
     backgroundRequest: true,
     // A report that fails doesn't report itself.
     ignoreResponse: true,
-    params: { type: 'Error', feedback: JSON.stringify(lines), userCode: App.config.myUserCode },
+    params: { type: 'Error', feedback: JSON.stringify(lines), userCode, device, clientVersion },
     callbackFunction: ({ success }) => {
       logInfo(`Error Report ${success ? 'successful' : 'failed'}`);
       if (success) memoryLog.clearStore();

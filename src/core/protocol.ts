@@ -342,6 +342,42 @@ export interface PeopleAnswer extends Answer {
   userGroupCode?: WireCode;
 }
 
+/** The answer to "appData", which only super users get. */
+export interface AppDataAnswer extends Answer {
+  statistics?: DailyStatistics;
+  /** "getItemsToApprove" */
+  itemsToApprove?: ItemToApprove[];
+  hasMore?: boolean;
+}
+
+export type StatisticsPeriod = 'today' | '24hours' | 'thismonth' | '30days';
+
+/** "daylyStats": how busy the service has been. Times are in UTC. */
+export interface DailyStatistics {
+  period: StatisticsPeriod;
+  minDate: string;
+  maxDate: string;
+  charts: {
+    /** By the minute "Y-m-d H:i", of longer periods by the hour "Y-m-d H". */
+    appActivity: { date: string; value: number }[];
+    /** Sums, by what they count. */
+    dailyStats: Record<string, number>;
+  };
+}
+
+/** An item that waits until somebody has looked at it. */
+export interface ItemToApprove {
+  code: WireCode;
+  name: string;
+  info: string;
+  /** The owner, above his items. */
+  group: string;
+  sortAndGroupBy: string;
+  /** Its path on the service; empty: none. */
+  picture: string;
+  category: number;
+}
+
 /** The answer to "userProfile". */
 export interface UserProfileAnswer extends Answer {
   object?: Pick<UserEntry, 'userCode' | 'name' | 'picture' | 'online'> & {

@@ -53,6 +53,7 @@ const others: ScreenModules = [
   [['panelChangelog'], () => import('../account/changelog.ts')],
   [['panelFeedback'], () => import('../stats/feedback.ts')],
   [['panelSharingPerformance'], () => import('../stats/sharing-performance.ts')],
+  [['panelSuperUser'], () => import('../stats/super-user.ts')],
   [['panelStatistics'], () => import('../stats/item-statistics.ts')],
   [['panelItemBookingStatistics'], () => import('../stats/item-booking-statistics.ts')],
   [['panelItemCostsStatistics'], () => import('../stats/item-costs-statistics.ts')],

@@ -174,7 +174,7 @@ class Drawing {
   // ---------------------------------------------------------------------------------------------------- its axes
 
   private describeAxes(): Record<'x' | 'y', Partial<ScaleOptionsByType<'category' | 'linear'>>> {
-    const { kind, axis = {} } = this.chart;
+    const { kind, axis = {}, isBare } = this.chart;
     const { min, max, step, write } = axis;
     const color = this.resolve('var(--kv-text-quiet)');
     const isStacked = kind !== 'line';
@@ -203,7 +203,10 @@ class Drawing {
       grid: { display: false },
       ticks: { color, maxRotation: 0, autoSkip: kind !== 'bar', autoSkipPadding: 16 },
     };
-    const [x, y] = kind === 'bar' ? [values, labels] : [labels, values];
+    const [x, y] = (kind === 'bar' ? [values, labels] : [labels, values]).map((each) => ({
+      ...each,
+      display: !isBare,
+    }));
     return { x, y } as unknown as ReturnType<Drawing['describeAxes']>;
   }
 
@@ -271,12 +274,15 @@ class Drawing {
       afterDatasetsDraw: ({ ctx, chartArea, scales }) => {
         ctx.save();
         Object.assign(ctx, { strokeStyle: lineColor, fillStyle: color, font: `${size}px ${family}` });
+        let free = chartArea.left;
         for (const { index, text } of marks) {
           const x = scales.x!.getPixelForValue(index);
+          const end = x + ctx.measureText(text).width + size;
           ctx.fillRect(x, chartArea.top, 1, chartArea.height);
-          const isLeft = x + ctx.measureText(text).width + size > chartArea.right;
-          ctx.textAlign = isLeft ? 'right' : 'left';
-          ctx.fillText(text, x + (isLeft ? -size : size) / 3, chartArea.top + size);
+          // Where they stand too close, only some have their text.
+          if (x < free || end > chartArea.right) continue;
+          ctx.fillText(text, x + size / 3, chartArea.top + size);
+          free = end;
         }
         ctx.restore();
       },

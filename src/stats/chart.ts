@@ -24,6 +24,8 @@ export interface Chart {
   reactsToTouch?: boolean;
   /** The axis of the values. */
   axis?: { min?: number; max?: number; step?: number; write?: (value: number) => string };
+  /** The line alone, without axes. */
+  isBare?: boolean;
   /** How much of its room a column takes; 1 leaves no gaps. */
   columnWidth?: number;
   /** Thin lines with a text, each at a label. */
