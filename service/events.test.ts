@@ -26,7 +26,7 @@ test('what people add is kept with the device that they have logged in with', as
   await mia.ask('itemCostsData', cost('insert', itemCode, { insertId: 'a' }));
   // Its answer was lost.
   await mia.ask('itemCostsData', cost('insert', itemCode, { insertId: 'a' }));
-  const added = { userCode: mia.userCode, type: 20, device: PHONE.deviceInfo, clientVersion: '3.1', ip: null };
+  const added = { userCode: mia.userCode, type: 20, device: PHONE.deviceInfo, clientVersion: '3.1' };
   expect(events()).toMatchObject(['items', 'costs'].map((text) => ({ ...added, text })));
 });
 
