@@ -7,7 +7,7 @@ import { BaseSheet } from '../base/sheet.ts';
 import { openView, type ViewConfigOf } from '../base/views.ts';
 import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { getTimezoneInfo, startOfDay } from '../core/dates.ts';
+import { getNextHour, getTimezoneInfo, startOfDay } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { MessageButton } from '../core/instruction-message.ts';
@@ -209,12 +209,6 @@ function showForm(viewConfig: ViewConfigOf<'formShare'>, history?: HistoryEntry)
 /** By then everybody believes that the item is booked. */
 function tellRefusal({ success, serverMessages }: ClientAnswer): void {
   if (!success && !serverMessages?.length) tellNotSaved(text('item.shares.save.failed.msg'));
-}
-
-function getNextHour(): Date {
-  const date = new Date(now() + HOUR);
-  date.setMinutes(0, 0, 0);
-  return date;
 }
 
 function toMinute(time: number): Date {

@@ -1,9 +1,9 @@
 import type { Code } from '../base/code.ts';
 import { App } from '../core/app.ts';
+import { getLength } from '../core/lengths.ts';
 import { BLOCKED, type BookingData, ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import { isFreeTime } from './free-time.ts';
-import { getLength } from './lengths.ts';
 
 /** A record that a form can change, with everything that a new booking begins with. */
 export function copyForForm(source: ModelShares | Partial<BookingData>, item?: Item): ModelShares {

@@ -4,11 +4,11 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { getMemberName, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getNiceTime, getSimpleTime } from '../core/dates.ts';
+import { writeLength } from '../core/lengths.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { BLOCKED, type BookingData } from '../model/booking.ts';
 import { isFreeTime } from './free-time.ts';
-import { writeLength } from './lengths.ts';
 
 /** A booking, a blocked time or a free time; with a `fromText` only a title and a picture. */
 export type CalendarRow = Partial<BookingData> & {

@@ -4,11 +4,11 @@ import { Store } from '../base/store.ts';
 import { getMemberName, getMemberPicture } from '../components/member-row.ts';
 import { getSimpleTime } from '../core/dates.ts';
 import type { MessageButton, MessageTarget } from '../core/instruction-message.ts';
+import { writeLength } from '../core/lengths.ts';
 import { text } from '../core/texts.ts';
 import { type BookingData, ModelShares } from '../model/booking.ts';
 import type { FloatingList, ListOptions } from '../toolkit/floating-list.ts';
 import { isFreeTime } from './free-time.ts';
-import { writeLength } from './lengths.ts';
 
 export interface ConflictListOptions {
   /** The bookings in the way, and the free times between them. */

@@ -10,6 +10,7 @@ import { drawItemPicture } from '../components/member-row.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
+import { writeLength } from '../core/lengths.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ModelShares } from '../model/booking.ts';
@@ -18,7 +19,6 @@ import { List } from '../toolkit/list.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { endBooking } from './end-booking.ts';
-import { writeLength } from './lengths.ts';
 
 declare module '../base/views.ts' {
   interface Views {

@@ -30,6 +30,13 @@ export function getTomorrow(date: Date): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + 1);
 }
 
+/** The first full hour to come. */
+export function getNextHour(): Date {
+  const date = new Date(now() + 3_600_000);
+  date.setMinutes(0, 0, 0);
+  return date;
+}
+
 /** The last day that a period takes up. Whole days end at the midnight after it. */
 export function getLastDay(end: Date): Date {
   return end > startOfDay(end) ? end : addDays(end, -1);

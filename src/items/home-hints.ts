@@ -72,7 +72,7 @@ function createListHints(list: List<MessagesListModel>, addButton?: Button): Ins
     { ...hint('viewItems3', 'viewItems', 'viewItems13'), showByEl: { fn: () => addButton } },
     forced('viewItemsDemo5', 'viewItems1006', 'viewItems1006', findButton),
   ];
-  if (!lookup('viewport').tabletMode) {
+  if (!lookup('viewport').tabletMode && !list.isShownInFullscreen) {
     messages.push({
       ...forced('viewItemsDemo7', 'viewItems1007', 'viewItems1007', () => example && list.getNode(example)),
       onCreateCallback: () => list.doSwipe(example, OPENING_TIME),

@@ -2,25 +2,27 @@ import './home-list.css';
 import type { Button } from '../base/button.ts';
 import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
-import { type Markup, markup } from '../base/markup.ts';
+import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { lookup, registered } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
-import { getSimpleTime } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MessagesListModel } from '../model/list-records.ts';
-import { stores } from '../model/list-stores.ts';
+import { type RowsToCome, stores } from '../model/list-stores.ts';
 import { createBarButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
 import { ListPagingPlugin } from '../toolkit/list-paging.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { type FilterConfig, FreeItems } from './free-items.ts';
 import { showHomeHints } from './home-hints.ts';
-import { createHomeRows, type ItemRow, type TitleRow } from './home-rows.ts';
+import { drawHomeRow, type HomeRow } from './home-row.ts';
+import { createHomeRows, type ItemRow } from './home-rows.ts';
+import { openFound, searchEverything } from './home-search.ts';
 import { deleteItem } from './item-operations.ts';
-import { getMessage } from './preview-line.ts';
+import type { FoundRow } from './item-search.ts';
 import { canCreateItems } from './rights.ts';
 
 declare module '../base/views.ts' {
@@ -29,19 +31,25 @@ declare module '../base/views.ts' {
   }
 }
 
+/** The text in the search field is what the user is looking for, or a period in words. */
+type HomeConfig = ViewConfig & FilterConfig & { newUser?: boolean };
+
 const ROWS_PER_PAGE = 25;
+/** Milliseconds without a key before the search runs. */
+const TYPING_PAUSE = 500;
+const FILTER_CLS = 'ux-input-search-filter';
 /** A reminder of unclosed bookings comes at most every five minutes. */
 const REMINDER_PAUSE = 300_000;
 /** The user's items with what happened in them last: the first screen and the way to everything else. */
 export class PanelItems extends Panel {
-  declare viewConfig: Panel['viewConfig'] & { newUser?: boolean };
+  declare viewConfig: HomeConfig;
   override hasMenuToolbar = true;
   override localConfigID = 'panelItems';
   override layout = 'fit' as const;
   override listHighLightEvent = 'show' as const;
-  isBooking24h = false;
   declare list: List<MessagesListModel>;
   private addButton?: Button;
+  private freeItems!: FreeItems;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -77,29 +85,55 @@ export class PanelItems extends Panel {
   private onKey(event: KeyboardEvent): void {
     // The list has moved already, or another screen lies over it.
     if (event.defaultPrevented || this.el.inert) return;
-    if (event.key === 'PageUp') this.list.scrollView.pageUp();
-    else if (event.key === 'PageDown') this.list.scrollView.pageDown();
+    const { key, ctrlKey, metaKey } = event;
+    if (key === 'PageUp') this.list.scrollView.pageUp();
+    else if (key === 'PageDown') this.list.scrollView.pageDown();
+    else if (key.toLowerCase() === 'f' && (ctrlKey || metaKey) && !this.viewConfig.filterDate) {
+      event.preventDefault();
+      this.list.showFullScreen();
+    }
   }
 
   override initComponentContent(): void {
+    const { searchValue, filterDate } = this.viewConfig;
     stores.MessagesList.removeAll(true);
     this.list = List.create<List<MessagesListModel>>({
       store: stores.MessagesList,
       cls: 'ux-list ux-standard-list homeList',
-      emptyText: markup`<div class="emptyTextInList">${text('app.messages.empty.list')}</div>`,
       deferEmptyText: false,
       selectedItemCls: 'selected',
+      simpleSelect: true,
+      grouped: searchValue !== undefined,
+      hasSearchField: true,
+      searchFieldConfig: {
+        cls: filterDate ? FILTER_CLS : '',
+        value: searchValue,
+        enabled: !filterDate,
+        fixedOnFocus: true,
+        fireOnChange: true,
+        searchDelayOnInput: TYPING_PAUSE,
+        hideSearchBar: !lookup('viewport').tabletMode,
+        onInputFunction: (searched) => this.searchItems(searched),
+        onCancel: () => this.onCancelSearch(),
+        onSearchFieldBeforeTap: () => this.onBeforeSearch(),
+      },
       plugins: [new ListPagingPlugin({ autoPaging: true, showItems: ROWS_PER_PAGE })],
-      itemTpl: (data) => drawRow(data as unknown as ItemRow | TitleRow),
+      itemTpl: (data) => drawHomeRow(data as unknown as HomeRow),
     });
     this.list.addListener('itemtap', (_list, index, _row, _event, name) => this.onItemTapAction(index, name));
+    this.freeItems = new FreeItems(this);
     this.add(this.list);
     this.refreshList();
     super.initComponentContent();
   }
 
   refreshList(): void {
-    if (!this.isGone && this.list) this.showItems();
+    if (this.isGone || !this.list) return;
+    const { searchValue, filterDate } = this.viewConfig;
+    this.freeItems.setVisible(filterDate !== undefined);
+    if (filterDate) this.freeItems.keepChoice(() => this.showRows(this.freeItems.find(filterDate), searchValue));
+    else if (searchValue === undefined) this.showItems();
+    else this.showRows(searchEverything(searchValue.trim()), searchValue);
   }
 
   override onMinutesTicker(): void {
@@ -107,20 +141,83 @@ export class PanelItems extends Panel {
   }
 
   showItems(): void {
-    const { rows, isBooking24h } = createHomeRows(lookup('TreeStore').getItems());
-    this.isBooking24h = isBooking24h;
+    this.showRows(createHomeRows(lookup('TreeStore').getItems()));
+  }
+
+  /** With what they were found by, the rows stand below headings. */
+  private showRows(rows: readonly object[] | RowsToCome, searched?: string): void {
+    const isSearch = searched !== undefined;
+    this.list.emptyText = text(isSearch ? 'search.resultText.empty' : 'app.messages.empty.list', [searched]);
+    this.list.setGrouped(isSearch);
     stores.MessagesList.refill(rows, this.viewConfig.activeElement);
+  }
+
+  // ------------------------------------------------------------------------------------------------- search
+
+  /** Shows what the user is looking for, or with an empty text all items again. */
+  searchItems(searched: string): void {
+    this.viewConfig.searchValue = searched.trim() ? searched : undefined;
+    this.showAnew();
+  }
+
+  /** Other rows than before begin with their first page. */
+  private showAnew(): void {
+    stores.MessagesList.removeAll(true);
+    this.refreshList();
+  }
+
+  private onCancelSearch(): void {
+    if (!this.viewConfig.filterDate) return;
+    this.viewConfig.filterDate = undefined;
+    this.list.searchField?.el.classList.remove(FILTER_CLS);
+    this.searchItems('');
+  }
+
+  /** Where the period stands, another one is chosen. */
+  private onBeforeSearch(): boolean {
+    if (!this.viewConfig.filterDate) return true;
+    this.onFilterDate();
+    return false;
+  }
+
+  /** Asks for a period; with an item, next to what is booked there. */
+  onFilterDate(itemCode?: Code): void {
+    this.freeItems.choosePeriod(itemCode);
+  }
+
+  /** Shows which items are free in a period. */
+  filterDate({ fromDate: from, toDate: to }: { fromDate: Date; toDate: Date }): void {
+    const { list, viewConfig } = this;
+    const searchValue = this.freeItems.writePeriod(from, to);
+    Object.assign(viewConfig, { filterDate: { from, to }, searchValue });
+    list.showFullScreen(false, false, false);
+    list.searchField?.setEnabled(false);
+    list.searchField?.el.classList.add(FILTER_CLS);
+    list.setSearchFieldValue(searchValue);
+    this.showAnew();
+    list.scroller.scrollTo({ y: 0 });
   }
 
   // ------------------------------------------------------------------------------------------------- taps
 
   private onItemTapAction(index: number, name?: string): void {
-    const data = this.list.store.getAt(index)?.data as unknown as ItemRow | undefined;
+    const data = this.list.store.getAt(index)?.data as unknown as ItemRow | FoundRow | undefined;
     if (!data) return;
-    this.setActiveElement(data.itemCode, '', this.list.scroller);
-    Object.assign(this.viewConfig.activeElement ?? {}, { byId: 'itemCode' });
+    const found = 'key' in data ? data : undefined;
+    // The tap has chosen it.
+    if (found?.group.id === 'available') return;
+    this.setActiveElement(found?.key ?? data.itemCode, '', this.list.scroller);
+    Object.assign(this.viewConfig.activeElement ?? {}, { byId: found ? 'key' : 'itemCode' });
     if (name !== undefined) {
       this.handleSwipeButton(name, data.itemCode);
+      return;
+    }
+    if (found?.group.id === 'notAvailable') {
+      this.onFilterDate(data.itemCode);
+      return;
+    }
+    if (found && found.group.id !== 'item') {
+      openFound(found, this.getHistory());
       return;
     }
     const itemObject = lookup('TreeStore').getItem(data.itemCode);
@@ -134,7 +231,7 @@ export class PanelItems extends Panel {
       return;
     }
     if (name === 'filterBooking') {
-      lookup('homeDateFilter').onFilterDate();
+      this.onFilterDate();
       return;
     }
     const item = lookup('TreeStore').getItem(itemCode);
@@ -190,32 +287,6 @@ export class PanelItems extends Panel {
     if (isAsked) this.setLocalConfig('pendingBookingLastShowTime', now());
     return isAsked;
   }
-}
-
-function drawRow(row: ItemRow | TitleRow): Markup {
-  if ('isTitleEl' in row) {
-    return markup`<div class="ux-standard-list-buttons">${row.itemButtons.map(
-      ({ name, label }) =>
-        markup`<button type="button" class="ux-list-button kv-button" name="${name}">${label}</button>`,
-    )}</div>`;
-  }
-  const { name, picture, badges, createTime, isTracking, isUnavailable } = row;
-  const hasButtons = row.swipeConfig.length > 0;
-  return markup`<div class="ux-standard-list-item-wrapper ${badges > 0 && 'hasBadges'}">
-    <div class="ux-standard-list-picture ${!picture && 'noPicture'}">${
-      picture
-        ? markup`<img src="${picture}" alt="" loading="lazy">`
-        : markup`<span class="homeLetter">${[...name][0]}</span>`
-    }${isUnavailable && markup`<div class="statusIndicator"></div>`}</div>
-    <div class="ux-standard-list-content">
-      <div class="ux-standard-list-line">${isTracking && markup`<span class="trackingMark"></span>`}
-        <div class="ux-standard-list-title ${isUnavailable && 'unavailable'}">${name}</div>
-        <div class="ux-standard-list-time">${createTime && getSimpleTime(createTime)}</div>
-      </div>
-      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${getMessage(row)}</div>${
-        badges > 0 && markup`<div class="newsIndicator">${badges}</div>`
-      }</div>
-    </div>${hasButtons && markup`<div class="ux-list-button ux-list-button-swipeIndicator"></div>`}<div class="option_narrow"></div></div>`;
 }
 
 registerView('panelItems', PanelItems);

@@ -38,7 +38,7 @@ function write(itemCode: number, fromUserCode: number, createTime: string): void
   new Messages({ itemCode, messages: [message as never] });
 }
 
-const getRows = (...items: Item[]): ItemRow[] => createHomeRows(items).rows as ItemRow[];
+const getRows = (...items: Item[]): ItemRow[] => createHomeRows(items) as ItemRow[];
 
 test('rows are sorted by what was said last, on the clock of the device', () => {
   write(10, ANNA, '2026-06-11 09:30:00');

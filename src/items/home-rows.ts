@@ -1,5 +1,4 @@
 import type { Code } from '../base/code.ts';
-import { isRegistered } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
@@ -42,13 +41,7 @@ export interface TitleRow {
   itemButtons: { name: string; label: string }[];
 }
 
-export interface HomeRows {
-  rows: (ItemRow | TitleRow)[];
-  /** Every item is booked by whole days. */
-  isBooking24h: boolean;
-}
-
-export function createHomeRows(items: readonly Item[]): HomeRows {
+export function createHomeRows(items: readonly Item[]): (ItemRow | TitleRow)[] {
   const rows: ItemRow[] = [];
   let bookable = 0;
   for (const item of items) {
@@ -60,10 +53,7 @@ export function createHomeRows(items: readonly Item[]): HomeRows {
     }
   }
   const title = createTitleRow(rows.length > 0 && bookable > 0);
-  return {
-    rows: title ? [...rows, title] : rows,
-    isBooking24h: items.every((item) => item.isOn('isBooking24h')),
-  };
+  return title ? [...rows, title] : rows;
 }
 
 function createRow(item: Item): ItemRow {
@@ -104,9 +94,7 @@ function isBookable(item: Item): boolean {
 function createTitleRow(hasBookableItems: boolean): TitleRow | undefined {
   const itemButtons: TitleRow['itemButtons'] = [];
   if (canCreateItems()) itemButtons.push({ name: 'newItem', label: text('item.edit.newItem') });
-  if (hasBookableItems && isRegistered('homeDateFilter')) {
-    itemButtons.push({ name: 'filterBooking', label: text('add.booking') });
-  }
+  if (hasBookableItems) itemButtons.push({ name: 'filterBooking', label: text('add.booking') });
   if (itemButtons.length === 0) return undefined;
   return { isTitleEl: true, selectable: false, notFirstNode: true, narrow: false, sorter: FIRST, itemButtons };
 }

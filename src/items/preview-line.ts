@@ -11,7 +11,7 @@ export interface PreviewedMessage {
   lastMessageObject?: string | null;
   lastMessageText?: string;
   lastMessageUserName?: string | null;
-  /** Prepared already, with what was searched for. */
+  /** What was searched for, marked. */
   lastMessageTextPrepared?: Markup;
 }
 

@@ -7,7 +7,7 @@ import {
   type RowOrder,
   ServerUserModel,
 } from './list-records.ts';
-import { PagedStore } from './paged-store.ts';
+import { PagedStore, type RowSource, type Rows } from './paged-store.ts';
 import { getSearchHeading, SearchStore } from './search-store.ts';
 import { ModelSearchedItems, SearchedItemsStore } from './searched-items.ts';
 import { shareStore } from './shared-stores.ts';
@@ -34,11 +34,35 @@ function getKindHeading({ group }: RowOrder): string {
   return key ? text(key) : '';
 }
 
-class MessagesListStore extends PagedStore<MessagesListModel> {
+/** Rows in their order, each made only when the list gets to it: a search may find thousands. */
+export type RowsToCome = Iterator<object, void, void>;
+
+class MessagesListStore extends PagedStore<MessagesListModel, RowSource, Rows<MessagesListModel> | RowsToCome> {
   override model = MessagesListModel;
   override sorters = [{ property: 'sorter', direction: 'DESC' as const }, { property: 'sorter2' }];
   override pageSize = ENTRIES_PER_PAGE;
   override filterOnLoad = false;
+  private toCome?: RowsToCome;
+
+  protected override readRows(source?: RowSource, rows?: Rows<MessagesListModel> | RowsToCome) {
+    this.toCome = rows && 'next' in rows ? rows : undefined;
+    return this.toCome ? [] : super.readRows(source, rows);
+  }
+
+  override getNextPage(all = false): MessagesListModel[] {
+    // One more than is shown tells whether there is another page.
+    while (this.toCome && this.rawData.size <= this.activePage * this.pageSize) {
+      const { value } = this.toCome.next();
+      if (value) this.rawData.addAll(this.toRecords([value]));
+      else this.toCome = undefined;
+    }
+    return super.getNextPage(all);
+  }
+
+  override removeAll(silent = false): void {
+    this.toCome = undefined;
+    super.removeAll(silent);
+  }
 
   override getGroupString({ data }: MessagesListModel): string {
     return getKindHeading(data);

@@ -1,7 +1,6 @@
 import { slideRight } from '../base/animation.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
-import { cssUrl } from '../base/dom.ts';
 import { Observable } from '../base/observable.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { openViewByName } from '../base/views.ts';
@@ -180,8 +179,8 @@ export class TreeStore extends Observable<TreeEvents> {
       .map((user) => ({
         name: user.name,
         userCode: user.userCode as Code,
-        picture: `background-image:  ${cssUrl(user.getPicture())};`,
-        group: { id: 'user', code: user.userCode as Code },
+        picture: user.getPicture(),
+        group: { id: 'user' as const, code: user.userCode as Code },
         sorter: sorter + user.name,
       }));
   }

@@ -1,4 +1,4 @@
-import { getNiceTime, startOfDay } from '../core/dates.ts';
+import { getNiceTime, startOfDay } from './dates.ts';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { loadTexts } from '../core/testing/texts.ts';
 import { writeLength } from './lengths.ts';
+import { loadTexts } from './testing/texts.ts';
 
 afterEach(() => void vi.unstubAllEnvs());
 
