@@ -24,8 +24,6 @@ export interface FilteredPeriod {
 export interface FilterConfig {
   searchValue?: string;
   filterDate?: FilteredPeriod;
-  /** The free items that were chosen when the list was left. */
-  chosenItems?: Code[];
 }
 
 interface Home {
@@ -104,9 +102,8 @@ export class FreeItems {
 
   /** Those that are still free stay chosen when the rows are made anew. */
   keepChoice(refill: () => void): void {
-    const { list, viewConfig } = this.home;
-    const chosen = (viewConfig.chosenItems ?? this.getChosen()).map(String);
-    viewConfig.chosenItems = undefined;
+    const { list } = this.home;
+    const chosen = this.getChosen().map(String);
     refill();
     const free = (list.store as unknown as { rawData: Iterable<MessagesListModel> }).rawData;
     const kept = [...free].filter(({ data }) => isFree(data) && chosen.includes(data.itemCode));
@@ -129,13 +126,13 @@ export class FreeItems {
   }
 
   onAddBooking(itemCodes: Code[]): void {
-    const { viewConfig } = this.home;
+    const { list, viewConfig } = this.home;
     const { from: fromDate, to: toDate } = viewConfig.filterDate ?? {};
     const item = itemCodes.length === 1 ? lookup('TreeStore').getItem(itemCodes[0]) : undefined;
-    viewConfig.chosenItems = itemCodes;
+    // The way back leads to all items then.
     const onSuccessCallback = (): void => {
-      for (const name of ['searchValue', 'filterDate', 'chosenItems', 'activeElement'] as const)
-        delete viewConfig[name];
+      if (!list.isDestroyed) list.onCancel();
+      Object.assign(viewConfig, { searchValue: undefined, filterDate: undefined, activeElement: undefined });
     };
     openView(
       'formShare',

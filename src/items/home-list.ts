@@ -149,7 +149,8 @@ export class PanelItems extends Panel {
     const isSearch = searched !== undefined;
     this.list.emptyText = text(isSearch ? 'search.resultText.empty' : 'app.messages.empty.list', [searched]);
     this.list.setGrouped(isSearch);
-    stores.MessagesList.refill(rows, this.viewConfig.activeElement);
+    // A long result isn't made up to a row that may be gone by now.
+    stores.MessagesList.refill(rows, isSearch ? undefined : this.viewConfig.activeElement);
   }
 
   // ------------------------------------------------------------------------------------------------- search

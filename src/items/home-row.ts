@@ -51,5 +51,5 @@ function drawPicture({ name, picture }: ItemRow | FoundRow, isUnavailable: boole
 function drawPerson({ name, picture }: PersonRow): Markup {
   return markup`<div class="ux-standard-list-small"><div class="ux-standard-list-item-wrapper">
     <div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>
-    <div class="ux-standard-list-content"><div class="ux-standard-list-title">${name}</div></div><div class="option_narrow"></div></div></div>`;
+    <div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div></div></div><div class="option_narrow"></div></div></div>`;
 }

@@ -54,7 +54,7 @@ interface Entry {
   group: Found;
   text: string;
   /** The second line of its row; without it, it's the text. */
-  draw?: (mark: Mark) => MarkupValue;
+  draw?: (mark: Mark, item: Item) => MarkupValue;
   createTime?: Date;
   userCode?: Code;
   userName?: string;
@@ -95,7 +95,7 @@ export function createFoundRow({ item, entry }: Match, searchInstance: SearchHel
     createTime,
     sorter: `${ORDER[group.id as keyof typeof ORDER]}_${createTime ? formatDate(createTime, 'YmdHis') : ''}`,
     subName: isForeign ? (userName ?? findUser(userCode)?.name) : undefined,
-    lastMessageTextPrepared: markup`${draw ? draw(mark) : mark(text)}`,
+    lastMessageTextPrepared: markup`${draw ? draw(mark, item) : mark(text)}`,
     ...(group.id === 'item' && { picture: item.getPicture(), swipeButtonsRight: getSwipeOtions(item) }),
   };
 }
@@ -104,7 +104,7 @@ export function createFoundRow({ item, entry }: Match, searchInstance: SearchHel
 export function searchPeriod(item: Item, { from, to }: { from: Date; to: Date }): FoundRow[] {
   if (!item.isBookable()) return [];
   const { itemCode: code = 0, name, info } = item;
-  const isFree = item.shares.store.checkAvailability(0, from, to).blocked.length === 0;
+  const isFree = item.mayBook() && item.shares.store.checkAvailability(0, from, to).blocked.length === 0;
   const row: FoundRow = {
     itemCode: code,
     name,
@@ -155,7 +155,7 @@ function readItem(item: Item): Entry {
 
 function readNote({ data }: NoteDetailsModel): Entry[] {
   const { noteCode, info, title, userCode, createTime, chats = [] } = data;
-  const note: Entry = { group: { id: 'note', code: noteCode }, text: `${info} ${title}`, userCode, createTime };
+  const note: Entry = { group: { id: 'note', code: noteCode }, text: `${title}: ${info}`, userCode, createTime };
   const comments = chats.map(({ chatCode: code, text, fromUserCode, createTime: time }): Entry => {
     return { group: { id: 'notechat', code, noteCode }, text, userCode: fromUserCode, createTime: time };
   });
@@ -165,9 +165,10 @@ function readNote({ data }: NoteDetailsModel): Entry[] {
 function readCost({ data }: CostsDetailsModel): Entry[] {
   const { costsCode, costsIntervalCode, costType, info, value, interval, userCode, createTime } = data;
   if (costType === COST_BALANCE_RECORD) return [];
-  const draw = (mark: Mark): Markup => {
+  const draw = (mark: Mark, item: Item): Markup => {
+    const amount = formatMoney(value, 2, '.', ',', false, item.getConfig('valueCurrency'));
     const often = costsCode === 0 && ` (${text(`item.costs.form.interval.${interval}.label`)})`;
-    return drawAmount(text('item.costs.form.value.label'), value, info, mark, often);
+    return markup`${info && markup`${mark(info)}, `}${mark(amount)}${often}`;
   };
   const group: Found = { id: 'cost', code: costsCode, costsIntervalCode };
   return [{ group, text: joinAmount(info, value), draw, userCode, createTime }];
@@ -176,7 +177,10 @@ function readCost({ data }: CostsDetailsModel): Entry[] {
 function readMovement({ data }: MovementDetailsModel): Entry[] {
   const { movementCode, movementType, info, distance, userCode, createTime } = data;
   if (movementType === MOVEMENT_BALANCE_RECORD) return [];
-  const draw = (mark: Mark): Markup => drawAmount(text('distance'), distance, info, mark);
+  const draw = (mark: Mark, item: Item): Markup => {
+    const amount = `${formatMoney(distance, 2, '.', ',')}\u00a0${item.getDistanceUnit()}`;
+    return markup`${info && markup`${mark(info)}, `}${mark(amount)}`;
+  };
   const group: Found = { id: 'movement', code: movementCode };
   return [{ group, text: joinAmount(info, distance), draw, userCode, createTime }];
 }
@@ -184,7 +188,7 @@ function readMovement({ data }: MovementDetailsModel): Entry[] {
 function readBooking({ data }: ModelShares): Entry[] {
   const { shareCode, bookingType, info, fromDate, toDate, userCode, createTime } = data;
   if (bookingType === BALANCE_RECORD || !fromDate || !toDate) return [];
-  const draw = (mark: Mark): Markup => markup`${text('duration')}: ${writeLength(fromDate, toDate)}, ${mark(info)}`;
+  const draw = (mark: Mark): Markup => markup`${mark(info)} (${writeLength(fromDate, toDate)})`;
   return [{ group: { id: 'booking', code: shareCode }, text: info, draw, userCode, createTime }];
 }
 
@@ -199,8 +203,4 @@ function readMessage(message: Message): Entry[] {
 function joinAmount(info: string, amount: number): string {
   const written = amount.toFixed(2);
   return `${info} ${written} ${written.replace('.', ',')}`;
-}
-
-function drawAmount(label: string, amount: number, info: string, mark: Mark, note: MarkupValue = ''): Markup {
-  return markup`${label}: ${mark(formatMoney(amount, 2, '.', ','))}${note}${info && markup`, ${mark(info)}`}`;
 }
