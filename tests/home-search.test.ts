@@ -56,7 +56,7 @@ test.each(['phone', 'tablet'] as const)('a record is found, and items that are f
   const headings = anna.locator('#panelItems .x-list-rows');
   await expect
     .poll(() => headings.innerText())
-    .toMatch(/^Available\s+Sailing boat Luise.+Not available\s+Camper van.+Cargo bike/s);
+    .toMatch(/^Available\s.*Sailing boat Luise.+Not available\s+Camper van.+Cargo bike/s);
   await row(anna, 'Cargo bike').click();
   await anna.locator('#panelCalendar').getByRole('button', { name: 'Done' }).waitFor();
 });

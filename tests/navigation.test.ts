@@ -37,9 +37,12 @@ const arrive = (page: Page, id: string): Promise<void> =>
     )
     .toEqual([true, false, 0]);
 
-/** On a phone the home list explains itself when one comes back to it for the first time. */
-const closeShortCuts = (page: Page): Promise<void> =>
-  page.locator('.ux-floating-overlay', { hasText: 'Shortcuts' }).getByText('OK', { exact: true }).click();
+/** The home list explains itself when one comes back to it for the first time. */
+async function closeListHints(page: Page, isPhone = true): Promise<void> {
+  for (const hasText of isPhone ? ['Find a free item', 'Shortcuts'] : ['Find a free item']) {
+    await page.locator('.ux-floating-overlay', { hasText }).getByText('OK', { exact: true }).click();
+  }
+}
 
 test.each(['phone', 'tablet'] as const)('somebody finds his way through the client and back (%s)', async (size) => {
   const service = await Service.start();
@@ -94,7 +97,7 @@ test.each(['phone', 'tablet'] as const)('somebody finds his way through the clie
   await arrive(page, 'panelItem');
   await takeMoves(page);
   await page.keyboard.press('Escape');
-  if (isPhone) await closeShortCuts(page);
+  await closeListHints(page, isPhone);
   await arrive(page, 'panelItems');
   await slides('appContainer 0 1', 'panelItems -0.5 0');
   expect(await page.evaluate(() => document.activeElement?.textContent)).toContain('Camper van');
@@ -132,7 +135,7 @@ test('screens that were left take up no room', async () => {
   await page.locator('#panelItems').getByText('Camper van').click();
   await arrive(page, 'panelItem');
   await page.keyboard.press('Escape');
-  await closeShortCuts(page);
+  await closeListHints(page);
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
   const count = async (): Promise<number> => {

@@ -196,7 +196,9 @@ function readMessage(message: Message): Entry[] {
   const { chatCode, text, fromUserCode, fromUserName } = message;
   if (!text) return [];
   const group: Found = { id: 'chat', code: chatCode };
-  return [{ group, text, userCode: fromUserCode, userName: fromUserName, createTime: readServerTime(message.createTime) }];
+  return [
+    { group, text, userCode: fromUserCode, userName: fromUserName, createTime: readServerTime(message.createTime) },
+  ];
 }
 
 /** An amount is found as it is written, with a point or a comma. */
