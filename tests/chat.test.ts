@@ -50,7 +50,7 @@ test('two members talk, and what could not be sent is sent again', async () => {
   await write(ben, 'I am');
   const failure = ben.getByText('Your message could not be sent.');
   await failure.waitFor();
-  await ben.getByText('Cancel', { exact: true }).click();
+  await ben.getByRole('button', { name: 'Cancel' }).click();
   // The words are in the field again, and nowhere else.
   await expect.poll(() => ben.getByRole('textbox', { name: 'Messages' }).inputValue()).toBe('I am');
   expect(await bubble(ben, 'right', 'I am').count()).toBe(0);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, refuseHints, Service, SOON, seeHome, stayLoggedIn } from './journey.ts';
+import { closeHint, logIn, openBrowser, refuseHints, Service, SOON, seeHome, stayLoggedIn } from './journey.ts';
 
 const MINUTE = 60_000;
 
@@ -119,6 +119,7 @@ test('a log-in that ends in another tab ends here, too, and leaves the one that 
   const other = await page.context().newPage();
   await other.goto('/');
   await seeHome(other);
+  await closeHint(other);
   await other.getByText('Log out').click();
   await other.getByRole('button', { name: 'Yes' }).click();
   await other.getByRole('button', { name: 'Sign up' }).waitFor();

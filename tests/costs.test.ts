@@ -81,7 +81,7 @@ test('a balance follows at once what is entered, changed, settled and deleted, a
   await anna.route('**/itemCostsData*', loseAnswer, { times: 1 });
   await pay();
   await anna.getByText('could not be saved').waitFor();
-  await anna.getByRole('button', { name: 'OK' }).click();
+  await anna.getByRole('button', { name: 'OK', exact: true }).click();
   await pay();
   await expect.poll(() => balance(anna)).toBe(0);
 });

@@ -160,3 +160,8 @@ export async function refuseHints(page: Page): Promise<void> {
     await page.locator('.ux-floating-overlay', { hasText }).getByText(answer, { exact: true }).click();
   }
 }
+
+/** The home list explains itself further when one comes back to it. */
+export function closeHint(page: Page, hasText = 'Find a free item'): Promise<void> {
+  return page.locator('.ux-floating-overlay', { hasText }).getByText('OK', { exact: true }).click();
+}

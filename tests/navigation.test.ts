@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, refuseHints, Service, SOON } from './journey.ts';
+import { closeHint, logIn, openBrowser, refuseHints, Service, SOON } from './journey.ts';
 
 /** Notes which way the screens move: their first and their last place, in widths of the page. */
 const watchSlides = (page: Page): Promise<unknown> =>
@@ -36,13 +36,6 @@ const arrive = (page: Page, id: string): Promise<void> =>
       SOON,
     )
     .toEqual([true, false, 0]);
-
-/** The home list explains itself when one comes back to it for the first time. */
-async function closeListHints(page: Page, isPhone = true): Promise<void> {
-  for (const hasText of isPhone ? ['Find a free item', 'Shortcuts'] : ['Find a free item']) {
-    await page.locator('.ux-floating-overlay', { hasText }).getByText('OK', { exact: true }).click();
-  }
-}
 
 test.each(['phone', 'tablet'] as const)('somebody finds his way through the client and back (%s)', async (size) => {
   const service = await Service.start();
@@ -97,7 +90,8 @@ test.each(['phone', 'tablet'] as const)('somebody finds his way through the clie
   await arrive(page, 'panelItem');
   await takeMoves(page);
   await page.keyboard.press('Escape');
-  await closeListHints(page, isPhone);
+  await closeHint(page);
+  if (isPhone) await closeHint(page, 'Shortcuts');
   await arrive(page, 'panelItems');
   await slides('appContainer 0 1', 'panelItems -0.5 0');
   expect(await page.evaluate(() => document.activeElement?.textContent)).toContain('Camper van');
@@ -135,7 +129,8 @@ test('screens that were left take up no room', async () => {
   await page.locator('#panelItems').getByText('Camper van').click();
   await arrive(page, 'panelItem');
   await page.keyboard.press('Escape');
-  await closeListHints(page);
+  await closeHint(page);
+  await closeHint(page, 'Shortcuts');
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
   const count = async (): Promise<number> => {

@@ -108,7 +108,7 @@ test('a stranger is found, written to and invited together with others; another 
 
   await chooser.getByText('Invitation link').click();
   const link = await page.getByRole('textbox', { name: 'Invitation link' }).inputValue();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
 
   await chooser.getByRole('button', { name: 'Invite people (4)' }).click();
   await page.getByRole('button', { name: 'Yes' }).click();
