@@ -7,6 +7,18 @@ export function introduce(db: Database, userCode: number, otherCode: number, rev
   db.run('INSERT OR IGNORE INTO acquaintances VALUES (?, ?, ?)', userCode, otherCode, rev);
 }
 
+/** Whoever looks after the groups knows everybody in them, also those who share no item with him. */
+export function introduceGroups(db: Database): void {
+  const sql = `SELECT DISTINCT users.userCode, groupUsers.userCode AS otherCode FROM users JOIN groupUsers
+    WHERE tenantAdmin = 1 AND users.userCode <> groupUsers.userCode AND NOT EXISTS (SELECT 1 FROM acquaintances
+      WHERE acquaintances.userCode = users.userCode AND otherCode = groupUsers.userCode)`;
+  const strangers = db.all<{ userCode: number; otherCode: number }>(sql);
+  if (strangers.length === 0) return;
+  db.change((rev) => {
+    for (const { userCode, otherCode } of strangers) introduce(db, userCode, otherCode, rev);
+  });
+}
+
 /** A search has shown them to the user, whose client doesn't keep them for that. */
 export function rememberFound(db: Database, userCode: number, others: readonly { userCode: number }[]): void {
   db.transaction(() => {

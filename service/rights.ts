@@ -1,4 +1,5 @@
 import { emailKey } from './accounts.ts';
+import { introduceGroups } from './acquaintances.ts';
 import type { Database } from './database.ts';
 import type { Settings } from './settings.ts';
 
@@ -12,6 +13,7 @@ export function grantRights(db: Database, { superUsers, tenantAdmins }: Administ
   db.transaction(() => {
     grant(db, 'superUser', superUsers);
     grant(db, 'tenantAdmin', tenantAdmins);
+    introduceGroups(db);
   });
 }
 

@@ -1,4 +1,5 @@
 import type { UserGroup } from '../../src/core/protocol.ts';
+import { introduceGroups } from '../acquaintances.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
 import type { SyncRequest } from '../sync-subject.ts';
@@ -58,6 +59,7 @@ export function addToGroup(db: Database, userGroupCode: number, { users = [], it
   changeMemberships(db, userGroupCode, { users, items }, () => {
     for (const code of users) db.run('INSERT OR IGNORE INTO groupUsers VALUES (?, ?)', userGroupCode, code);
     for (const code of items) db.run('INSERT OR IGNORE INTO groupItems VALUES (?, ?)', userGroupCode, code);
+    introduceGroups(db);
   });
 }
 

@@ -1,7 +1,17 @@
 import type { AccountAnswer, Answer } from '../../src/core/protocol.ts';
-import { deleteUser, emailKey, findUser, isEmail, PREVIEW_USER, rememberLanguage, type User } from '../accounts.ts';
+import {
+  deleteUser,
+  emailKey,
+  findUser,
+  getUser,
+  isEmail,
+  PREVIEW_USER,
+  rememberLanguage,
+  type User,
+} from '../accounts.ts';
+import { isReserved } from '../acquaintances.ts';
 import { isLocal } from '../addresses.ts';
-import { type Call, Refused } from '../calls.ts';
+import { type Call, Refused, type UserCall } from '../calls.ts';
 import {
   bySession,
   byToken,
@@ -17,7 +27,7 @@ import { InTurn } from '../in-turn.ts';
 import { showPerson } from '../items/members.ts';
 import { leaveItems } from '../items/ownership.ts';
 import { discardTripsOf } from '../items/trips.ts';
-import { openPath } from '../path.ts';
+import { openPath, superUserOnly } from '../path.ts';
 import { LONGEST_PASSWORD } from '../secrets.ts';
 import { addLogin, endLogin, findLogin } from '../sessions.ts';
 import { confirmSignUp, startSignUp } from '../sign-up.ts';
@@ -26,7 +36,15 @@ import { language, languageOfVersion, toLanguageCode } from '../texts.ts';
 import { countTry, countWithin, forgive, type Limit, pause, takeBack } from '../throttle.ts';
 
 /** Log-in, sign-up, forgotten password and log-out. */
-export default openPath('account', { getUsers, weblogin, init, add, confirm, logout });
+export default openPath('account', {
+  getUsers,
+  weblogin,
+  init,
+  add,
+  confirm,
+  logout,
+  ...superUserOnly({ deleteAccount }),
+});
 
 const HOUR = 60 * 60;
 /** The form waits as long as it is told before it says that the try has failed. */
@@ -143,19 +161,13 @@ async function confirm(call: Call): Promise<AccountAnswer> {
  * connection comes later, when somebody else may use the browser: its token says which log-in is meant.
  */
 function logout(call: Call): Answer {
-  const { db, pictures } = call.service;
+  const { db } = call.service;
   const isDeletion = call.params.flag('deleteAccount');
   const session = bySession(call);
   const identity = isDeletion || !call.params.has('aid') ? identify(call) : byToken(call);
   if (isDeletion) {
     if (!identity) return { success: false, code: 0 };
-    if (identity.user.userCode === PREVIEW_USER) throw new Refused();
-    db.change(() => {
-      leaveItems(db, identity.user.userCode);
-      deleteUser(db, identity.user);
-      showPerson(db, identity.user.userCode);
-    });
-    pictures.remove('user', identity.user.picture);
+    removeAccount(call.service, identity.user);
   }
   if (identity) {
     discardTripsOf(db, identity.login);
@@ -163,6 +175,24 @@ function logout(call: Call): Answer {
     if (!session || session.login.loginCode === identity.login.loginCode) endOwnSession(call);
   }
   return { success: true };
+}
+
+/** Deletes somebody else's account. The service's own people stay. */
+function deleteAccount({ params, service }: UserCall): Answer {
+  const user = getUser(service.db, params.number('userCode') ?? 0);
+  if (user?.deleted !== 0 || isReserved(user.userCode)) throw new Refused();
+  removeAccount(service, user);
+  return { success: true };
+}
+
+function removeAccount({ db, pictures }: Call['service'], user: User): void {
+  if (user.userCode === PREVIEW_USER) throw new Refused();
+  db.change(() => {
+    leaveItems(db, user.userCode);
+    deleteUser(db, user);
+    showPerson(db, user.userCode);
+  });
+  pictures.remove('user', user.picture);
 }
 
 /** Answers the token of a new log-in. */

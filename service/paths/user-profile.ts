@@ -1,4 +1,4 @@
-import type { UserProfileAnswer } from '../../src/core/protocol.ts';
+import type { UserProfileAnswer, UserStatistics } from '../../src/core/protocol.ts';
 import { getUser } from '../accounts.ts';
 import { isKnown, isReserved, rememberFound } from '../acquaintances.ts';
 import { Refused, type UserCall } from '../calls.ts';
@@ -23,8 +23,20 @@ export default userPath('userProfile', ({ params, user, service: { db } }: UserC
   const items = released.map(({ itemCode }) => previewItem(db, itemCode, user));
   const { name, picture } = person;
   // Who shares other people's items is nobody else's business.
-  return { success: true, object: { userCode, name, picture, online: 0, items, foreignItems: [] } };
+  const object = { userCode, name, picture, online: 0 as const, items, foreignItems: [] };
+  return {
+    success: true,
+    object: { ...object, ...(user.superUser === 1 && { statistics: countEntries(db, userCode) }) },
+  };
 });
+
+/** The items that somebody has made, and how much he has entered into all that he shares. */
+function countEntries(db: Database, userCode: number): UserStatistics {
+  const count = (table: string): number =>
+    db.get<{ count: number }>(`SELECT count(*) AS count FROM ${table} WHERE userCode = ?`, userCode)!.count;
+  const tables = { Items: 'items', Bookings: 'bookings', Costs: 'costs', Trips: 'movements', Notes: 'notes' };
+  return Object.fromEntries(Object.entries(tables).map(([name, table]) => [name, count(table)]));
+}
 
 function listReleased(db: Database, userCode: number): ItemRow[] {
   const items = db.all<ItemRow>('SELECT * FROM items WHERE userCode = ? ORDER BY itemCode', userCode);

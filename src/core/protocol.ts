@@ -384,8 +384,13 @@ export interface UserProfileAnswer extends Answer {
     /** The person's own items, and others that the person has a part in. */
     items: ItemPreview[];
     foreignItems: ItemPreview[];
+    /** Only for those who look after the service. */
+    statistics?: UserStatistics;
   };
 }
+
+/** Figures by their names. */
+export type UserStatistics = Record<string, number>;
 
 /** What the service has found: the rows of one page. What they hold depends on the kind of search. */
 export interface SearchAnswer extends Answer {

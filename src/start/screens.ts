@@ -29,7 +29,7 @@ const everyday: ScreenModules = [
     ['panelViewServerUser', 'panelViewServerUserInvite', 'panelSheetServerUser', 'panelPopupServerUser'],
     () => import('../users/chooser-screens.ts'),
   ],
-  [['panelItemList'], () => import('../users/item-chooser.ts')],
+  [['panelItemList', 'panelUserList'], () => import('../users/item-list.ts')],
   [['panelSearchUserProfile'], () => import('../users/user-profile.ts')],
   [['panelSearch'], () => import('../market/public-search.ts')],
   [['panelPhoto'], () => import('../components/pictures/photo-viewer.ts')],

@@ -1,18 +1,17 @@
 import './choice.css';
 import { Button } from '../base/button.ts';
 import { Container } from '../base/container.ts';
-import { cleanMarkup, markup } from '../base/markup.ts';
 import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import type { MarkAll } from '../components/mark-all.ts';
 import { alert } from '../core/alert.ts';
-import type { PeopleAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import type { Params } from '../net/request.ts';
 import type { UserChooserConfig } from './chooser-config.ts';
 import { ChosenRows } from './chosen-rows.ts';
 import { type MarkedRow, Marks, TYPED } from './marks.ts';
 import type { PersonList } from './person-list.ts';
+import { tellRefused } from './refused-people.ts';
 import type { TypedAddress } from './typed-address.ts';
 
 const TIMEOUT = 600_000;
@@ -133,7 +132,7 @@ export class Choice {
       timeout: TIMEOUT,
       callbackFunction: (answer) => {
         if (!this.screen.isDestroyed) this.setBusy(false);
-        this.checkResponse(answer);
+        tellRefused(this.getButtonText(), answer);
         if (!answer.success) return;
         callback?.();
         if (this.screen.isDestroyed) return;
@@ -147,12 +146,5 @@ export class Choice {
     this.buttonInvite.setLoading(isBusy);
     this.invitedSelection.setDisabled(isBusy);
     this.screen.setWaiting(isBusy);
-  }
-
-  /** Some may have been added, others not. */
-  private checkResponse({ errors }: PeopleAnswer): void {
-    if (!errors?.length) return;
-    const lines = errors.map(({ message }) => markup`${cleanMarkup(message)}<br>`);
-    alert({ title: this.getButtonText(), msg: markup`${lines}`, ui: 'decline' });
   }
 }

@@ -1,28 +1,34 @@
 import './user-profile.css';
 import type { Code } from '../base/code.ts';
+import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { listenToTaps, makeTappable } from '../base/gestures.ts';
+import { markup } from '../base/markup.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { HeaderElement } from '../components/header-element.ts';
 import { App } from '../core/app.ts';
 import { getDistanceOf2Points } from '../core/numbers.ts';
-import type { ItemPreview, UserProfileAnswer } from '../core/protocol.ts';
+import type { ItemPreview, UserProfileAnswer, UserStatistics } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
-import { getImageUrl, getUrl } from '../core/urls.ts';
+import { getUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
 import { createPreviewedItem } from '../model/previewed-item.ts';
 import { User } from '../model/user.ts';
+import type { Params } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
+import type { ViewItemList } from './item-list.ts';
 import { type DeviceUser, showDirectChat } from './open-person.ts';
 import { isMe, isServiceUser } from './people.ts';
 import { type PersonInput, PersonList } from './person-list.ts';
+import { createAdministration, createOption } from './profile-options.ts';
+import { tellRefused } from './refused-people.ts';
 
 declare module '../base/views.ts' {
   interface Views {
@@ -30,12 +36,16 @@ declare module '../base/views.ts' {
   }
 }
 
+export type ProfileData = NonNullable<UserProfileAnswer['object']>;
+
 interface ProfileConfig extends ViewConfig {
   /** The person's code; the person when the service has answered. */
   userObject: Code | User | DeviceUser;
   /** A contact of the device, who has no account. */
   isDeviceUser?: boolean;
   userItems?: { items: ItemPreview[]; foreignItems: ItemPreview[] };
+  /** Only for those who look after the service. */
+  statistics?: UserStatistics;
 }
 
 /** The groups of items, in their order. */
@@ -77,11 +87,9 @@ export class ViewSearchUserProfile extends Panel {
       wait: { target: this.getBody() },
       callbackFunction: ({ success, object }) => {
         if (this.isDestroyed || !success || !object) return;
-        const { name, picture, online, items, foreignItems } = object as NonNullable<UserProfileAnswer['object']>;
-        const user = new User(userCode, name, picture, Boolean(Number(online)));
         // The way back needs no second answer.
-        Object.assign(this.viewConfig, { userObject: user, userItems: { items, foreignItems } });
-        this.showUser(user);
+        Object.assign(this.viewConfig, readProfile(object as ProfileData));
+        this.showUser(this.viewConfig.userObject as User);
       },
     });
   }
@@ -93,7 +101,7 @@ export class ViewSearchUserProfile extends Panel {
       emptyText: text('no.items.found'),
       topElement: Container.create({
         cls: 'profileHeader',
-        items: [this.createHeader(user), ...this.createRows(user)],
+        items: [this.createHeader(user), ...this.createStatistics(), ...this.createOptions(user)],
       }),
     });
     this.list.addListener('itemtap', (_list, index) => this.onItemSelected(index));
@@ -114,27 +122,31 @@ export class ViewSearchUserProfile extends Panel {
     return header;
   }
 
-  private createRows(user: User): FieldSet[] {
-    if (!user.userCode || isMe(user.userCode) || isServiceUser(user.userCode)) return [];
-    const createRow = (id: string, label: string, image: string, handler: () => void): TextFieldOption =>
-      TextFieldOption.create({
-        id,
-        label: text(label),
-        image: { img: getImageUrl(image), mask: true },
-        hasNarrow: true,
-        autoRemoveClick: true,
-        handler,
-      });
-    return [
-      FieldSet.create({
-        items: [
-          createRow('optionsAddToMyItems', 'user.profile.invite.my.items', 'Button_items.png', () =>
-            this.onInviteAction(user),
-          ),
-          createRow('optionsMessageToUser', 'request.share.message', 'Button_chat.png', () => this.onSendMessage(user)),
-        ],
-      }),
-    ];
+  private createStatistics(): Component[] {
+    const { statistics } = this.viewConfig;
+    if (!App.config.superUser || !statistics) return [];
+    const lines = Object.entries(statistics).map(
+      ([name, value]) => markup`<div>${name}: ${Number(value).toFixed(2)}</div>`,
+    );
+    return [Component.create({ cls: 'profileStatistics', html: markup`<b>Statistics:</b>${lines}` })];
+  }
+
+  private createOptions(user: User): FieldSet[] {
+    const { isDeviceUser } = this.viewConfig;
+    const isReachable = isDeviceUser || !(isMe(user.userCode) || isServiceUser(user.userCode));
+    const items = [
+      isReachable &&
+        createOption('optionsAddToMyItems', text('user.profile.invite.my.items'), 'Button_items.png', () =>
+          this.onInviteAction(user),
+        ),
+      isReachable &&
+        !isDeviceUser &&
+        createOption('optionsMessageToUser', text('request.share.message'), 'Button_chat.png', () =>
+          this.onSendMessage(user),
+        ),
+      ...(App.config.superUser && !isDeviceUser ? createAdministration(this, user) : []),
+    ].filter((row) => row instanceof TextFieldOption);
+    return items.length > 0 ? [FieldSet.create({ items })] : [];
   }
 
   // ------------------------------------------------------------------------------------------------- the items
@@ -172,9 +184,40 @@ export class ViewSearchUserProfile extends Panel {
     showDirectChat(user, this.getHistory());
   }
 
-  private onInviteAction(userObject: User): void {
-    openView('panelItemList', { userObject });
+  /** Items that the person has already aren't offered. */
+  private onInviteAction(user: User): void {
+    const { userObject, isDeviceUser } = this.viewConfig;
+    const items = lookup('TreeStore').getMyItems();
+    const person = isDeviceUser
+      ? { action: 'add', users: JSON.stringify([{ name: user.name, id: (userObject as DeviceUser).userCode }]) }
+      : { action: 'addItems', userCode: user.userCode };
+    openView('panelItemList', {
+      textTitle: text('user.profile.invite.title'),
+      textSubTitle: user.name,
+      items: isDeviceUser ? items : items.filter((item) => !item.getUser(user.userCode)),
+      selectable: { callback: (screen, codes) => invite(screen, { ...person, items: JSON.stringify(codes) }) },
+    });
   }
+}
+
+/** What the profile keeps of the service's answer. */
+export function readProfile({ userCode, name, picture, online, items, foreignItems, statistics }: ProfileData) {
+  const userObject = new User(userCode, name, picture, Boolean(Number(online)));
+  return { userObject, userItems: { items, foreignItems }, statistics };
+}
+
+/** A failure leaves the items marked. */
+function invite(screen: ViewItemList, params: Params): void {
+  lookup('TreeStore').synchronize({
+    url: 'itemUserData',
+    params,
+    callbackFunction: (answer) => {
+      tellRefused(text('user.profile.invite.title'), answer);
+      if (screen.isDestroyed) return;
+      screen.setInviting(false);
+      if (answer.success && !screen.isGone) screen.onBackAction();
+    },
+  });
 }
 
 function describeItem(item: Item, user: User): PersonInput {
