@@ -17,6 +17,7 @@ import '../users/contacts.ts';
 import '../users/item-users-controller.ts';
 import './statistics.ts';
 import '../users/share-links.ts';
+import '../users/user-groups-controller.ts';
 
 // What only a logged-in user needs, but needs from the first moment on: the home list, and the controllers that others
 // call by name.

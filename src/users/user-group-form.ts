@@ -1,0 +1,236 @@
+import '../components/record-form.css';
+import { Button } from '../base/button.ts';
+import type { ViewConfig } from '../base/panel-lifecycle.ts';
+import { lookup } from '../base/registry.ts';
+import { openView, registerView } from '../base/views.ts';
+import { pointAtFields } from '../components/record-form.ts';
+import { alert } from '../core/alert.ts';
+import { createInsertId } from '../core/helpers.ts';
+import { logError } from '../core/log.ts';
+import type { PeopleAnswer } from '../core/protocol.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { sendEventTracking } from '../core/usage.ts';
+import { UserGroupModel } from '../model/user-group.ts';
+import { createBackButton } from '../toolkit/bar-button.ts';
+import { CheckboxField } from '../toolkit/checkbox.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import { Panel } from '../toolkit/panel.ts';
+import { TextAreaField } from '../toolkit/text-area.ts';
+import { TextField } from '../toolkit/text-field.ts';
+import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { getGroupItemsConfig, getGroupUsersConfig } from './user-group-members.ts';
+
+declare module '../base/views.ts' {
+  interface Views {
+    panelUserGroupForm: ViewUserGroupForm;
+  }
+}
+
+const LONGEST_NAME = 45;
+const LONGEST_DESCRIPTION = 256;
+
+/** Makes a group of people and items, or changes one. A new group gets its people and items once it is saved. */
+export class ViewUserGroupForm extends Panel {
+  override cls = 'recordForm';
+  override scroll = 'vertical' as const;
+  declare viewConfig: ViewConfig & { activeItem?: UserGroupModel };
+  private readonly insertId = createInsertId();
+  /** What the form shows; the tree's own group changes with the service's answer. */
+  private activeItem!: UserGroupModel;
+  private compareItem!: UserGroupModel;
+  private toolbar!: Toolbar;
+  private saveButton!: Button;
+  private nameField!: TextField;
+  private groupUsers!: TextFieldOption;
+  private groupItems!: TextFieldOption;
+
+  protected override initComponent(): void {
+    super.initComponent();
+    const { activeItem } = this.viewConfig;
+    const known = activeItem && lookup('TreeStore').getUserGroup(activeItem.data.userGroupCode);
+    this.compareItem = known ?? activeItem ?? new UserGroupModel({ name: '', description: '' });
+    this.activeItem = this.compareItem.copy();
+    this.saveButton = Button.create({
+      name: 'userFormSaveButton',
+      text: text(this.activeItem.isNew() ? 'create' : 'save'),
+      ui: 'confirm',
+      hidden: true,
+      handler: () => this.onSaveAction(),
+    });
+    this.toolbar = Toolbar.create({
+      left: [createBackButton(() => this.onBackAction())],
+      right: [this.saveButton],
+    });
+    this.addDocked(this.toolbar);
+    this.showTitle();
+    sendEventTracking({ page: 'itemNoteForm' });
+  }
+
+  private showTitle(): void {
+    const { name } = this.activeItem.data;
+    const isNew = this.activeItem.isNew();
+    this.toolbar.setTitle(
+      isNew ? { top: '', bottom: text('usergroup.add.title') } : { top: text('usergroup.title'), bottom: name },
+    );
+  }
+
+  // ------------------------------------------------------------------------------------------------ the fields
+
+  override initComponentContent(): void {
+    const { name, description } = this.activeItem.data;
+    const nameTitle = text('promo.add.error.input_title.title');
+    const descriptionTitle = text('item.notes.form.info.label');
+    this.nameField = TextField.create({
+      name: 'name',
+      ariaLabel: nameTitle,
+      autoCapitalize: true,
+      useClearIcon: true,
+      maxLength: LONGEST_NAME,
+      value: name,
+    });
+    const descriptionField = TextAreaField.create({
+      name: 'description',
+      ariaLabel: descriptionTitle,
+      autoCapitalize: true,
+      useClearIcon: true,
+      maxLength: LONGEST_DESCRIPTION,
+      value: String(description),
+    });
+    for (const field of [this.nameField, descriptionField]) {
+      const onTyped = (): void => this.change(field.name as 'name', field.getValue());
+      field.addListener({ keyup: onTyped, change: onTyped });
+    }
+    this.add(
+      FieldSet.create({ title: nameTitle, items: [this.nameField] }),
+      FieldSet.create({ title: descriptionTitle, items: [descriptionField] }),
+      this.createOptions(),
+    );
+    this.showCounts();
+    super.initComponentContent();
+  }
+
+  private createOptions(): FieldSet {
+    const isPublic = this.createFlag('isPublic', 'item.name.public');
+    const admin = this.createFlag('admin', 'usergroup.admin');
+    this.groupUsers = createLink('groupUsers', 'item.button.user', 'Button_users.png', '--kv-green-strong', () =>
+      this.openMembers(this.groupUsers, getGroupUsersConfig),
+    );
+    this.groupItems = createLink('groupItems', 'items', 'Button_items.png', '--kv-orange-strong', () =>
+      this.openMembers(this.groupItems, getGroupItemsConfig),
+    );
+    return FieldSet.create({
+      questionMark: () =>
+        pointAtFields('confirm', [
+          ['item.name.public', 'usergroup.public.text', isPublic],
+          ['usergroup.admin', 'usergroup.admin.text', admin],
+        ]),
+      items: [isPublic, admin, this.groupUsers, this.groupItems],
+    });
+  }
+
+  private createFlag(name: 'isPublic' | 'admin', label: string): CheckboxField {
+    const field = CheckboxField.create({ name, label: text(label), checked: this.activeItem.data[name] });
+    field.addListener('change', (_field, checked) => this.change(name, checked));
+    return field;
+  }
+
+  private change(name: 'name' | 'description' | 'isPublic' | 'admin', value: string | boolean): void {
+    this.activeItem.set(name, value);
+    this.updateSaveButton();
+  }
+
+  private updateSaveButton(): void {
+    this.saveButton.setVisible(this.hasUnsavedValues(), false);
+  }
+
+  private showCounts(): void {
+    const isNew = this.activeItem.isNew();
+    this.groupUsers.setDisabled(isNew);
+    this.groupItems.setDisabled(isNew);
+    if (isNew) return;
+    this.groupUsers.setValue(String(this.activeItem.getUserCount()));
+    this.groupItems.setValue(String(this.activeItem.getItems().length));
+  }
+
+  override hasUnsavedValues(): boolean {
+    return !this.activeItem.equal(this.compareItem);
+  }
+
+  // ------------------------------------------------------------------------------------------------ people, items
+
+  /** What isn't saved is dropped, after a question. */
+  private openMembers(row: TextFieldOption, getConfig: typeof getGroupUsersConfig): void {
+    const open = (): void => {
+      this.viewConfig.activeItem = this.compareItem;
+      this.setActiveElement(row.id);
+      openView('panelViewServerUserInvite', getConfig(this.compareItem), { showRendered: false });
+    };
+    this.handelUnsavedValues(open, () => row.removeClicked(true));
+  }
+
+  // ------------------------------------------------------------------------------------------------------ saving
+
+  override onSaveAction(): boolean {
+    const { activeItem } = this;
+    if (!activeItem.isNew() && !this.hasUnsavedValues()) {
+      alert({
+        title: text('item.costs.form.costs.noChanges.title'),
+        msg: text('item.costs.form.costs.noChanges.text'),
+      });
+      return false;
+    }
+    // Blanks and a mere 0 name nothing.
+    if (Number(activeItem.data.name) === 0) {
+      const missing = 'item.notes.form.title.value.alert.missing.text';
+      pointAtFields('decline', [['item.notes.form.title.label', missing, this.nameField]]);
+      return false;
+    }
+    this.setSaving(true);
+    // The user may go on typing.
+    const data = activeItem.copy();
+    const isSent = lookup('controllerUserGroups').save({
+      data,
+      insertId: this.insertId,
+      callback: (answer) => this.onSaved(data, answer),
+    });
+    if (!isSent) this.setSaving(false);
+    return isSent;
+  }
+
+  private onSaved(saved: UserGroupModel, answer: PeopleAnswer): void {
+    if (!answer.success) {
+      alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
+      logError('Saving userGroup failed: ', answer);
+    }
+    if (this.isDestroyed) return;
+    this.setSaving(false);
+    if (!answer.success) return;
+    const userGroupCode = answer.userGroupCode ?? saved.data.userGroupCode;
+    saved.set('userGroupCode', userGroupCode);
+    this.activeItem.set('userGroupCode', userGroupCode);
+    this.compareItem = saved;
+    this.viewConfig.activeItem = saved;
+    this.showTitle();
+    this.showCounts();
+    this.updateSaveButton();
+  }
+
+  private setSaving(isSaving: boolean): void {
+    this.saveButton.setLoading(isSaving);
+    this.setWaiting(isSaving);
+  }
+}
+
+function createLink(id: string, label: string, image: string, color: string, handler: () => void): TextFieldOption {
+  return TextFieldOption.create({
+    id,
+    label: text(label),
+    image: { img: getImageUrl(image), mask: true, style: { background: `var(${color})` } },
+    hasNarrow: true,
+    handler,
+  });
+}
+
+registerView('panelUserGroupForm', ViewUserGroupForm);

@@ -1,0 +1,52 @@
+import { lookup, register } from '../base/registry.ts';
+import { openView } from '../base/views.ts';
+import { checkDemo } from '../core/demo-guard.ts';
+import type { PeopleAnswer } from '../core/protocol.ts';
+import type { UserGroupModel } from '../model/user-group.ts';
+
+declare module '../base/registry.ts' {
+  interface Controllers {
+    controllerUserGroups: typeof controllerUserGroups;
+  }
+}
+
+interface SaveOptions {
+  data: UserGroupModel;
+  /** Keeps a new group whose first answer was lost from being there twice. */
+  insertId: string;
+  callback: (answer: PeopleAnswer) => void;
+}
+
+const TIMEOUT = 600_000;
+
+/** The one way by which groups of people and items are made and changed. */
+const controllerUserGroups = {
+  /** Without a group, a new one is made. */
+  newForm({ activeItem }: { activeItem?: UserGroupModel } = {}): void {
+    openView('panelUserGroupForm', { activeItem }, { history: false });
+  },
+
+  /** Answers false when nothing may be saved now: then the callback hears nothing. */
+  save({ data: group, insertId, callback }: SaveOptions): boolean {
+    if (checkDemo()) return false;
+    const { userGroupCode, name, description, isPublic, admin } = group.data;
+    const isNew = group.isNew();
+    lookup('TreeStore').synchronize({
+      url: 'userGroupData',
+      timeout: TIMEOUT,
+      params: {
+        action: isNew ? 'insert' : 'update',
+        userGroupCode,
+        name,
+        description,
+        isPublic: isPublic ? 1 : 0,
+        admin: admin ? 1 : 0,
+        insertId: isNew ? insertId : undefined,
+      },
+      callbackFunction: callback,
+    });
+    return true;
+  },
+};
+
+register('controllerUserGroups', controllerUserGroups);
