@@ -117,7 +117,7 @@ const searchedUserFields = {
 };
 
 /** A person whom the service found. */
-export class ModelSearchedUsers extends DataRecord<DataOf<typeof searchedUserFields>> {
+export class ModelSearchedUsers extends DataRecord<DataOf<typeof searchedUserFields> & { info?: string }> {
   static override readonly fields = searchedUserFields;
 }
 

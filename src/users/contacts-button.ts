@@ -20,7 +20,7 @@ export class ContactsButton extends Button {
     this.handler = () => this.ask();
     super.initComponent();
     this.listenTo(App, 'resume', () => {
-      if (isAvailable() && PermissionHelper.getPermissions().contacts) this.synchronize();
+      if (hasDeviceContacts() && PermissionHelper.getPermissions().contacts) this.synchronize();
     });
   }
 
@@ -28,7 +28,7 @@ export class ContactsButton extends Button {
   start(): void {
     const isAllowed = Boolean(PermissionHelper.getPermissions().contacts);
     if (isAllowed) this.synchronize();
-    else this.setVisible(isAvailable(), false);
+    else this.setVisible(hasDeviceContacts(), false);
   }
 
   private synchronize(): void {
@@ -50,12 +50,12 @@ export class ContactsButton extends Button {
 
   private finish(success: boolean): void {
     if (this.isDestroyed) return;
-    this.setVisible(!success && isAvailable(), false);
+    this.setVisible(!success && hasDeviceContacts(), false);
     this.onContacts();
   }
 }
 
 /** A browser has contacts for developers only. */
-function isAvailable(): boolean {
+export function hasDeviceContacts(): boolean {
   return device.deviceReady || Boolean(getStartOptions().dev);
 }

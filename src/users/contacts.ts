@@ -121,9 +121,9 @@ function askService(callback: Outcome): void {
 }
 
 /** The list of those who can be invited has copies of its own. */
-function showInStore(): void {
+export function showInStore(): void {
   stores.contacts.loadRecords(
-    (contacts.deviceContacts ?? []).map((entry) => ({ ...entry, sortAndGroupBy: entry.name })),
+    (contacts.deviceContacts ?? []).map((entry) => ({ ...entry, sortAndGroupBy: entry.name.toLocaleUpperCase() })),
   );
 }
 

@@ -1,7 +1,5 @@
-import { type Code, sameCode } from '../base/code.ts';
+import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
-import { App } from '../core/app.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -12,20 +10,22 @@ import { ServerUserStore } from '../model/list-stores.ts';
 import type { Params } from '../net/request.ts';
 import type { Chooser, ListedPerson, UserChooserConfig } from './chooser-config.ts';
 import type { Selection } from './marks.ts';
+import { isRequest, MemberActions } from './member-actions.ts';
 import { showDirectChat } from './open-person.ts';
 import { isMe, isTenantAdmin } from './people.ts';
 import type { PersonRecord } from './person-list.ts';
 
-/** The account of visitors. */
-const PREVIEW_USER_CODE = 347;
-
 /** Who shares an item, by role. Its administrators invite people, answer requests to join, and remove members. */
 export class ItemUsers {
+  private readonly actions: MemberActions;
+
   constructor(
     private readonly itemObject: Item,
     /** The user acts as an administrator of the item. */
     private readonly admin: boolean,
-  ) {}
+  ) {
+    this.actions = new MemberActions(() => this.getItem(), admin);
+  }
 
   /** The tree may hold another object for it by now. */
   private getItem(): Item {
@@ -50,12 +50,18 @@ export class ItemUsers {
       source: { users: () => this.listUsers() },
       skip: { myUser: false, serverSearch: true },
       swipe: { handle: ['add', 'chat'], handler: (name, row, chooser) => this.onButton(name, row, chooser) },
-      onPersonTap: (row, chooser) => this.showOptions(row, chooser),
+      onPersonTap: (row, chooser) => this.actions.showOptions(row.data, chooser, () => chooser.openProfile(row)),
       actionConfig: {
         add: admin ? this.getAddConfig() : undefined,
         defaults: { target: 'itemUser', params: { itemCode: itemObject.itemCode } },
       },
     };
+  }
+
+  /** The chooser that invites others, as a screen of its own. */
+  getInvitation(): UserChooserConfig {
+    const { add, defaults } = this.getConfig().actionConfig ?? {};
+    return { ...add, selectable: true, action: 'add', actionConfig: { defaults } };
   }
 
   private getAddConfig(): UserChooserConfig {
@@ -106,10 +112,9 @@ export class ItemUsers {
   private describeMember(member: ItemUser): ListedPerson {
     const { userCode, name, picture } = member;
     const { sorter, heading } = getRole(member);
-    const row = { userCode, name, picture, group: text(heading), sorter, clickable: this.hasOptions(userCode) };
+    const row = { userCode, name, picture, group: text(heading), sorter, clickable: this.actions.hasOptions(userCode) };
     if (!this.admin || isMe(userCode)) return row;
-    const isOwner = sameCode(userCode, this.getItem().userCode);
-    const swipeConfig = isOwner ? [] : [createSwipeButton('delete', 'Button_trash.png')];
+    const swipeConfig = this.actions.mayRemove(userCode) ? [createSwipeButton('delete', 'Button_trash.png')] : [];
     if (!isRequest(member)) return { ...row, swipeConfig };
     return {
       ...row,
@@ -118,75 +123,12 @@ export class ItemUsers {
     };
   }
 
-  private hasOptions(userCode?: Code): boolean {
-    const isVisitor = sameCode(App.config.myUserCode, PREVIEW_USER_CODE);
-    const isSample = sameCode(this.itemObject.itemCode, SAMPLE_ITEM_CODE);
-    return Boolean(userCode) && !isMe(userCode) && !isVisitor && !isSample;
-  }
-
   // ------------------------------------------------------------------------------------------- what can be done
 
   private onButton(name: string, { data }: PersonRecord, chooser: Chooser): void {
-    if (name === 'add') this.accept(data, chooser);
+    if (name === 'add') this.actions.accept(data, chooser);
     else showDirectChat(data, chooser.getHistory());
   }
-
-  /** Without anything else to do, the profile opens at once. */
-  private showOptions(row: PersonRecord, chooser: Chooser): void {
-    const person = row.data;
-    if (!this.hasOptions(person.userCode)) return;
-    const openProfile = (): void => chooser.openProfile(row);
-    if (!this.admin || sameCode(person.userCode, this.getItem().userCode)) {
-      openProfile();
-      return;
-    }
-    const remove = (): void => this.send({ action: 'delete', userCode: person.userCode }, chooser);
-    const profile = { text: text('item.messages.profile'), handler: openProfile };
-    const elements = person.button
-      ? [
-          { text: text('ban.user'), ui: 'decline', handler: () => this.askToBan(person, chooser) },
-          { text: text('ignore.request'), handler: remove },
-          { text: text('accept.request'), handler: () => this.accept(person, chooser) },
-          { text: text('request.share.message'), handler: () => showDirectChat(person, chooser.getHistory()) },
-          profile,
-        ]
-      : [{ text: text('delete.user'), ui: 'decline', handler: () => askToRemove(person, remove) }, profile];
-    dispatch({
-      controller: 'controllerViews',
-      action: 'showOptionSheet',
-      config: { elements, cancel: true, title: person.name },
-    });
-  }
-
-  private accept({ userCode }: PersonRecord['data'], chooser: Chooser): void {
-    this.send({ action: 'accept', userCode }, chooser);
-  }
-
-  private askToBan({ name, userCode }: PersonRecord['data'], chooser: Chooser): void {
-    ask(text('item.user.banUser.title', [name]), text('item.user.banUser.message'), 'yes', () =>
-      this.send({ action: 'ban', userCode }, chooser),
-    );
-  }
-
-  private send(params: Params, chooser: Chooser): void {
-    chooser.setWaiting(true);
-    lookup('TreeStore').synchronize({
-      url: 'itemUserData',
-      params: { ...params, itemCode: this.itemObject.itemCode },
-      callbackFunction: () => {
-        chooser.setWaiting(false);
-        chooser.refreshList();
-      },
-    });
-  }
-}
-
-function askToRemove({ name }: PersonRecord['data'], remove: () => void): void {
-  ask(text('item.user.removeUser.title', [name]), text('item.user.removeUser.msg'), 'yes.delete', remove);
-}
-
-function isRequest({ invitation_accepted, request_accepted }: ItemUser): boolean {
-  return Boolean(invitation_accepted && !request_accepted);
 }
 
 function getRole(member: ItemUser): { sorter: string; heading: string } {
@@ -200,20 +142,6 @@ function createSwipeButton(name: 'chat' | 'delete', image: string): SwipeButton 
   const label = text(name === 'chat' ? 'item.button.chat' : 'delete');
   const background = name === 'chat' ? 'var(--kv-accent)' : 'var(--kv-red-strong)';
   return { name, text: label, icon: getImageUrl(image), style: { background } };
-}
-
-function ask(title: string, question: string, yesKey: string, action: () => void): void {
-  dispatch({
-    controller: 'controllerInstructions',
-    action: 'showMessages',
-    defaults: { highlight: 'box', ui: 'decline' },
-    messages: {
-      title: { text: title },
-      text: question,
-      hideOnMaskTap: false,
-      buttonConfig: [{ text: text(yesKey), cls: 'alertText', callback: action }, { text: text('no.thanks') }],
-    },
-  });
 }
 
 /** A group can get the item itself, so that those who join the group later have it too. */

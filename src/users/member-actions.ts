@@ -1,0 +1,131 @@
+import { type Code, sameCode } from '../base/code.ts';
+import { dispatch, lookup } from '../base/registry.ts';
+import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
+import { App } from '../core/app.ts';
+import { text } from '../core/texts.ts';
+import type { Item } from '../model/item.ts';
+import type { ItemUser } from '../model/item-user.ts';
+import type { Params } from '../net/request.ts';
+import type { HistoryEntry } from '../shell/view-request.ts';
+import { showDirectChat } from './open-person.ts';
+import { isMe } from './people.ts';
+
+/** The account of visitors. */
+const PREVIEW_USER_CODE = 347;
+
+/** A screen that shows who shares an item. */
+export interface MembersScreen {
+  setWaiting(on: boolean): void;
+  refreshList(): void;
+  /** The way back to it. */
+  getHistory(): HistoryEntry;
+}
+
+export interface Member {
+  userCode?: Code;
+  name: string;
+  picture?: string | null;
+}
+
+/** What can be done with the members of an item, wherever they are listed. */
+export class MemberActions {
+  constructor(
+    private readonly getItem: () => Item,
+    /** The user acts as an administrator of the item. */
+    private readonly admin: boolean,
+  ) {}
+
+  hasOptions(userCode?: Code): boolean {
+    const isVisitor = sameCode(App.config.myUserCode, PREVIEW_USER_CODE);
+    const isSample = sameCode(this.getItem().itemCode, SAMPLE_ITEM_CODE);
+    return Boolean(userCode) && !isMe(userCode) && !isVisitor && !isSample;
+  }
+
+  /** An item is never without its owner. */
+  mayRemove(userCode?: Code): boolean {
+    return this.admin && !isMe(userCode) && !sameCode(userCode, this.getItem().userCode);
+  }
+
+  /** Without anything else to do, the profile opens at once. */
+  showOptions(member: Member, screen: MembersScreen, openProfile: () => void): void {
+    const { userCode, name } = member;
+    if (!this.hasOptions(userCode)) return;
+    if (!this.mayRemove(userCode)) {
+      openProfile();
+      return;
+    }
+    const known = this.getItem().getUser(userCode);
+    const profile = { text: text('item.messages.profile'), handler: openProfile };
+    const elements =
+      known && isRequest(known)
+        ? [
+            { text: text('ban.user'), ui: 'decline', handler: () => this.askToBan(member, screen) },
+            { text: text('ignore.request'), handler: () => this.remove(member, screen) },
+            { text: text('accept.request'), handler: () => this.accept(member, screen) },
+            { text: text('request.share.message'), handler: () => showDirectChat(member, screen.getHistory()) },
+            profile,
+          ]
+        : [{ text: text('delete.user'), ui: 'decline', handler: () => this.askToRemove(member, screen) }, profile];
+    dispatch({
+      controller: 'controllerViews',
+      action: 'showOptionSheet',
+      config: { elements, cancel: true, title: name },
+    });
+  }
+
+  accept({ userCode }: Member, screen: MembersScreen): void {
+    this.send({ action: 'accept', userCode }, screen);
+  }
+
+  private remove({ userCode }: Member, screen: MembersScreen): void {
+    this.send({ action: 'delete', userCode }, screen);
+  }
+
+  askToRemove(member: Member, screen: MembersScreen, onDeclined?: () => void): void {
+    const title = text('item.user.removeUser.title', [member.name]);
+    const remove = (): void => this.remove(member, screen);
+    ask(title, text('item.user.removeUser.msg'), ['yes.delete', remove], ['no.thanks', onDeclined]);
+  }
+
+  private askToBan(member: Member, screen: MembersScreen): void {
+    const { name, userCode } = member;
+    const ban = (): void => this.send({ action: 'ban', userCode }, screen);
+    ask(text('item.user.banUser.title', [name]), text('item.user.banUser.message'), ['yes', ban], ['no']);
+  }
+
+  private send(params: Params, screen: MembersScreen): void {
+    screen.setWaiting(true);
+    lookup('TreeStore').synchronize({
+      url: 'itemUserData',
+      params: { ...params, itemCode: this.getItem().itemCode },
+      callbackFunction: () => {
+        screen.setWaiting(false);
+        screen.refreshList();
+      },
+    });
+  }
+}
+
+/** Somebody wants to join, and nobody has answered yet. */
+export function isRequest({ invitation_accepted, request_accepted }: ItemUser): boolean {
+  return Boolean(invitation_accepted && !request_accepted);
+}
+
+type Choice = [textKey: string, action?: () => void];
+
+function ask(title: string, question: string, [yes, onYes]: Choice, [no, onNo]: Choice): void {
+  dispatch({
+    controller: 'controllerInstructions',
+    action: 'showMessages',
+    defaults: { highlight: 'box', ui: 'decline' },
+    messages: {
+      title: { text: title },
+      text: question,
+      hideOnMaskTap: false,
+      buttonConfig: [
+        { text: text(yes), cls: 'alertText', callback: onYes },
+        { text: text(no), callback: onNo },
+      ],
+    },
+  });
+}
