@@ -124,3 +124,26 @@ test('a stranger is found, written to and invited together with others; another 
   await members.getByText('Wants to join').waitFor({ state: 'detached' });
   await guest.getByText('Request sent').waitFor({ state: 'detached' });
 });
+
+test('from a profile, somebody is invited to three items at once', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service);
+  await logIn(page, 'anna@example.org');
+  await refuseHints(page);
+  await page.getByText('Contacts', { exact: true }).click();
+  await search(page, 'yuki');
+  await page.locator('#panelViewServerUser').getByText('Yuki Tanaka').click();
+  await page.getByText('Invite to my items').click();
+  const items = page.locator('#panelItemList');
+  await items.getByRole('button', { name: 'Send 3 invitations' }).waitFor();
+  const names = await items.locator('.ux-standard-list-title').allTextContents();
+  await items.getByText('None').click();
+  await items.getByRole('button', { name: 'Send 3 invitations', disabled: true }).waitFor();
+  await items.getByText('All').click();
+  await items.getByRole('button', { name: 'Send 3 invitations' }).click();
+  await page.getByText('Items that you share with Yuki Tanaka').waitFor();
+
+  const yuki = await openBrowser(service);
+  await logIn(yuki, 'yuki@example.org');
+  for (const name of names) await yuki.locator('#panelItems').getByText(name).waitFor();
+});

@@ -156,6 +156,21 @@ test('a group gives its people the items and its rights, and takes only those ba
   expect(synced(await ben.ask('treeData'), 1)?.deletedObjects).toEqual([{ itemCode }]);
 });
 
+test('whoever looks after the groups sees everybody in them, also those whom nobody there has met', async () => {
+  const running = await startService();
+  const [mia, ben, tom] = (await signUp(running, 'Mia', 'Ben', 'Tom')) as [TestUser, TestUser, TestUser];
+  const { db } = running.app.service;
+  db.run('UPDATE users SET tenantAdmin = 1 WHERE userCode IN (?, ?)', mia.userCode, ben.userCode);
+  const { userGroupCode } = await mia.ask('userGroupData', { action: 'insert', name: 'Sailors' });
+  const users = JSON.stringify([{ userCode: tom.userCode }]);
+  await mia.ask('userGroupData', { action: 'add', object: 'user', userGroupCode, users });
+  for (const admin of [mia, ben]) {
+    await admin.ask('treeData');
+    expect(admin.tree.userGroups[String(userGroupCode)]?.users).toEqual({ [tom.userCode]: true });
+    expect(admin.tree.users.get(tom.userCode)).toMatchObject({ name: 'Tom' });
+  }
+});
+
 test('invitations go only to people whom one has met, or to addresses', async () => {
   const running = await startService();
   const [mia, tom] = (await signUp(running, 'Mia', 'Tom')) as [TestUser, TestUser];

@@ -22,6 +22,8 @@ export class ViewItemUsersFormSingle extends InvitationScreen {
   override scroll = 'vertical' as const;
   declare viewConfig: InvitationScreen['viewConfig'] & InvitationConfig & { email?: string };
 
+  private field!: TextField;
+
   protected override initComponent(): void {
     super.initComponent();
     const left = [createBackButton(() => this.onBackAction())];
@@ -30,18 +32,23 @@ export class ViewItemUsersFormSingle extends InvitationScreen {
   }
 
   override initComponentContent(): void {
-    const field = TextField.create({
+    this.field = TextField.create({
       name: 'email',
       inputType: 'email',
       placeHolder: text('emailAddress'),
       required: true,
       value: this.viewConfig.email ?? '',
     });
-    const onTyped = (): void => this.setEmail(field.getValue());
-    field.addListener({ keyup: onTyped, change: onTyped, action: () => this.onSelectionSuccess() });
-    this.add(FieldSet.create({ items: [field] }), this.buttonInvite);
-    this.setEmail(field.getValue());
+    const onTyped = (): void => this.setEmail(this.field.getValue());
+    this.field.addListener({ keyup: onTyped, change: onTyped, action: () => this.onSelectionSuccess() });
+    this.add(FieldSet.create({ items: [this.field] }), this.buttonInvite);
+    this.setEmail(this.field.getValue());
     super.initComponentContent();
+  }
+
+  override onViewActivated(): void {
+    super.onViewActivated();
+    this.field.focus();
   }
 
   private setEmail(email: string): void {

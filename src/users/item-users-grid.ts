@@ -120,7 +120,7 @@ export class ViewItemUsers extends ItemScreen {
   }
 
   private createIcon(member: ItemUser): ItemIcon {
-    const { userCode, online } = member;
+    const { userCode } = member;
     const known = lookup('TreeStore').getUser(userCode);
     const person: Member = { userCode, name: known?.name ?? member.name ?? '', picture: member.picture };
     const actions = new MemberActions(() => this.getItem(), this.isAdmin);
@@ -132,7 +132,6 @@ export class ViewItemUsers extends ItemScreen {
       titleOver: true,
       infoText: getLabel(member),
       badgeText: isRequest(member) && Number(member.admin) !== 1 ? 1 : '',
-      statusValue: online,
       clickFunction: hasOptions ? () => actions.showOptions(person, this, () => this.openProfile(person)) : undefined,
       quickDelete: true,
       deleteFunction:

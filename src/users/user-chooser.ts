@@ -101,10 +101,12 @@ export class UserChooser implements Chooser {
     const { top, bottom } = this.getTitle();
     const right: Component[] = [this.syncButton];
     if (actionConfig.remove) {
-      right.push(createBarButton('buttonMinus.png', text('usergroup.remove.user'), () => this.openOther('delete')));
+      const label = actionConfig.remove.title?.bottom ?? text('usergroup.remove.user');
+      right.push(createBarButton('buttonMinus.png', label, () => this.openOther('delete')));
     }
     if (actionConfig.add) {
-      right.push(createBarButton('buttonPlus.png', text('item.user.add.title'), () => this.openOther('add')));
+      const label = actionConfig.add.title?.bottom ?? text('item.user.add.title');
+      right.push(createBarButton('buttonPlus.png', label, () => this.openOther('add')));
     }
     const close = this.isOverlay ? [createCloseButton(() => this.screen.hide())] : [];
     return Toolbar.create({ titleTop: top, titleBottom: bottom, left: [...close, this.menuButton], right });
@@ -143,7 +145,9 @@ export class UserChooser implements Chooser {
       // The last one stands at the top.
       topElement: this.createTopElements(markAll).reverse(),
       onSearch: skip.serverSearch ? undefined : (searched) => this.onSearch(searched),
-      emptyText: skip.serverSearch ? text('no.users.found') : this.getWelcome(),
+      emptyText: skip.serverSearch
+        ? text(skip.users === true ? 'no.items.found' : 'no.users.found')
+        : this.getWelcome(),
     });
     this.list.addListener('itemtap', (_list, index, _row, _event, button) => this.onItemtapAction(index, button));
     this.listContainer.add(this.list);
