@@ -61,6 +61,11 @@ export class TripRun {
     return running.sort((first, second) => Number(first.itemCode) - Number(second.itemCode));
   }
 
+  /** Another trip of the item may have taken its place. */
+  has(track: Track): boolean {
+    return this.tracks.get(String(track.itemCode)) === track;
+  }
+
   /** Something is recorded, or will be when the service has answered. */
   get isNeeded(): boolean {
     return [...this.tracks.values()].some(({ running, successCallback }) => running || successCallback);

@@ -1,0 +1,169 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../../net/tree.ts';
+import { lookup } from '../../base/registry.ts';
+import { registerFake } from '../../base/testing/registry-fake.ts';
+import { answerRequest, type ServerRequest } from '../../base/testing/requests.ts';
+import { App } from '../../core/app.ts';
+import { useDevice } from '../../core/device/device.ts';
+import type { InstructionMessage } from '../../core/instruction-message.ts';
+import { setLocalConfig } from '../../core/local-config.ts';
+import { StoreLocalStorage } from '../../core/storage.ts';
+import { FakeDevice } from '../../core/testing/fake-device.ts';
+import { loadTexts } from '../../core/testing/texts.ts';
+import { Item } from '../../model/item.ts';
+import { unsentTrips } from '../../net/unsent-trips.ts';
+import './tracking-controller.ts';
+import { logItemTracking } from './trip-log.ts';
+
+const ME = 1;
+const VAN = 10;
+const BOAT = 11;
+const STEP = 0.001;
+
+const here = { latitude: 52, longitude: 13, accuracy: 5 };
+const started = vi.fn();
+let requests: ServerRequest[];
+let messages: InstructionMessage[];
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  loadTexts();
+  localStorage.clear();
+  StoreLocalStorage.setItem('vexa.com.app.config.devicePermission', { geo: true });
+  Object.assign(App.config, { myUserCode: ME, appStatus: 2, hasConnection: true, pausing: false, resuming: 1 });
+  Object.assign(App.config.locationTracking, { maxInitializeAccuratePositionRequests: 3, resumeChecked: false });
+  const phone = new FakeDevice();
+  phone.getPosition = async () => ({ coords: { ...here }, timestamp: Date.now() }) as GeolocationPosition;
+  useDevice(phone);
+  here.accuracy = 5;
+  requests = [];
+  messages = [];
+  registerFake('controllerApp', { send: (request) => void requests.push(request) });
+  const panel = { addListener: () => {}, hide: () => {}, setText: () => {}, getButton: () => {} };
+  registerFake('controllerInstructions', {
+    showMessages: ({ messages: shown }) => {
+      messages.push(...[shown].flat());
+      messages.at(-1)?.onCreateCallback?.(panel as never);
+    },
+  });
+  for (const itemCode of [VAN, BOAT]) lookup('TreeStore').addItem(new Item({ itemCode, name: String(itemCode) }));
+  started.mockClear();
+  lookup('controllerItemTracking').initComponent();
+});
+afterEach(() => {
+  lookup('controllerItemTracking').stopTracking({ params: { abortAll: true } });
+  lookup('TreeStore').clearAppData();
+  setLocalConfig('vexa', {});
+  vi.useRealTimers();
+});
+
+const isRecording = (): boolean => document.body.classList.contains('recordPosition');
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const isAsked = ({ params }: ServerRequest, action: string): boolean => (params?.action ?? 'tree') === action;
+const asked = (action: string) => requests.filter((request) => isAsked(request, action)).map(({ params }) => params);
+const titles = () => messages.map(({ title }) => title?.text);
+
+/** Answers what was asked so far under this name. */
+function answer(action: string, ...replies: object[]): void {
+  const meant = requests.filter((request) => isAsked(request, action));
+  requests = requests.filter((request) => !meant.includes(request));
+  for (const [index, request] of meant.entries()) answerRequest(request, replies[index] ?? replies[0]);
+}
+
+async function start(itemCode: number | number[] = VAN, ...replies: object[]): Promise<void> {
+  lookup('controllerItemTracking').startTracking({ params: { itemCode, successCallback: started } });
+  await pass(2);
+  answer('startTracking', ...(replies.length > 0 ? replies : [{ movementCode: 5 }]));
+  await pass(2);
+}
+
+async function drive(steps = 1): Promise<void> {
+  for (let step = 0; step < steps; step++) {
+    here.latitude += STEP;
+    await pass(5);
+  }
+}
+
+const NOBODY = { success: false, noAnswer: true, responseInvalid: true };
+
+test('items that travel together share the way; one that somebody else records stays with him', async () => {
+  const reply = { success: false, trackingAlreadyActive: [{ userCode: 2 }] };
+  await start([VAN, BOAT], reply, { movementCode: 6 });
+  expect(started.mock.calls).toEqual([[false], [true]]);
+  expect(titles()).toContain('Trip already running');
+  expect(isRecording()).toBe(true);
+  await drive(2);
+  const [van, boat] = [VAN, BOAT].map((code) => lookup('TreeStore').getItem(code)!.tracking);
+  expect([van!.active, boat!.points.length]).toEqual([false, 3]);
+  expect(boat!.distance).toBeCloseTo(222, 0);
+
+  await start(VAN);
+  lookup('controllerItemTracking').stopTracking({ params: { itemCode: BOAT, silent: ['movement'] } });
+  answer('finishTracking');
+  expect([van!.status, boat!.status, isRecording()]).toEqual(['running', 'stopped', true]);
+});
+
+test('without an accurate position there is no trip', async () => {
+  here.accuracy = 80;
+  await start();
+  await pass(3);
+  expect(started).toHaveBeenCalledExactlyOnceWith(false);
+  expect([titles().at(-1), isRecording(), requests]).toEqual(['No exact position', false, []]);
+});
+
+test('a log-out ends everything at once, and a start that is confirmed later begins nothing', async () => {
+  await start();
+  await drive();
+  lookup('controllerItemTracking').startTracking({ params: { itemCode: BOAT, successCallback: started } });
+  lookup('controllerItemTracking').stopTracking({ params: { abortAll: true } });
+  expect(isRecording()).toBe(false);
+  expect(asked('finishTracking')).toMatchObject([{ itemCode: VAN, movementCode: 5, save: false }]);
+  answer('startTracking', { movementCode: 6 });
+  await pass(60);
+  expect(lookup('TreeStore').getItemsRunningTracking()).toBe(false);
+});
+
+test('a trip whose end nobody has heard is told later, before the next one begins, and is no lost one', async () => {
+  await start();
+  await drive(2);
+  lookup('controllerItemTracking').stopTracking({ params: { itemCode: VAN, silent: ['movement'] } });
+  answer('updateTracking', NOBODY);
+  answer('finishTracking', NOBODY);
+  expect([isRecording(), unsentTrips.getAll().length]).toEqual([false, 1]);
+
+  lookup('TreeStore').getItem(VAN)!.tracking.mirror({ userCode: ME, movementCode: 5, status: 10, distance: 0 });
+  lookup('controllerItemTracking').resumTracking();
+  expect(asked('finishTracking')).toEqual([]);
+
+  lookup('controllerItemTracking').startTracking({ params: { itemCode: VAN, successCallback: started } });
+  await pass(2);
+  expect(asked('startTracking')).toEqual([]);
+  const [update] = asked('updateTracking');
+  expect(JSON.parse(String(update?.track))[VAN]).toMatchObject({ distance: '0.22', tracking: [{}, {}, {}] });
+  answer('updateTracking');
+  expect(asked('finishTracking')).toMatchObject([{ movementCode: 5, distance: '0.22', save: true }]);
+  answer('finishTracking');
+  expect([asked('startTracking').length, unsentTrips.getAll()]).toEqual([1, []]);
+});
+
+test('a trip that only the service knows is lost', () => {
+  lookup('TreeStore').getItem(VAN)!.tracking.mirror({ userCode: ME, movementCode: 5, status: 10, distance: 3 });
+  lookup('controllerItemTracking').resumTracking();
+  const [lost] = asked('finishTracking');
+  expect(lost).toMatchObject({ itemCode: VAN, movementCode: 5, save: false });
+  expect(lost).not.toHaveProperty('distance');
+});
+
+test('developers read why a position was left out, until the trip is over', async () => {
+  setLocalConfig('vexa', { logTracking: true });
+  await start();
+  here.accuracy = 80;
+  await drive();
+  const lines = logItemTracking.records.map(({ data }) => `${data.type} ${data.message}`);
+  expect(lines).toContainEqual(expect.stringContaining("_track accuracy is bad (2) (Foreground: 'true')"));
+  lookup('controllerItemTracking').stopTracking({ params: { itemCode: VAN, silent: [] } });
+  answer('finishTracking');
+  expect([asked('tree').length, isRecording()]).toEqual([2, true]);
+  answer('tree');
+  expect([isRecording(), logItemTracking.getCount()]).toEqual([false, 0]);
+});

@@ -1,0 +1,88 @@
+import { lookup } from '../../base/registry.ts';
+import { type Answer, alert } from '../../core/alert.ts';
+import { App } from '../../core/app.ts';
+import { getStartOptions } from '../../core/local-config.ts';
+import { PermissionHelper } from '../../core/permissions.ts';
+import { text } from '../../core/texts.ts';
+import { dropLostTrips } from './lost-trips.ts';
+import { readStoredRun, removeStoredRun } from './stored-run.ts';
+import { findItem } from './track.ts';
+import { endTrips } from './trip-end.ts';
+import type { TripRecorder } from './trip-recorder.ts';
+
+/** For a start of the client: the end of the one before may have cut a trip off. */
+export function resumeTrips(recorder: TripRecorder): void {
+  const stored = readStoredRun();
+  const own = (lookup('TreeStore').getItemsRunningTracking(true) || []).map(({ itemCode }) => itemCode);
+  const unknown = own.filter((itemCode) => !stored?.tracks[String(itemCode)]);
+  dropLostTrips(recorder, unknown);
+  if (!stored || App.config.locationTracking.resumeChecked) return;
+  App.config.locationTracking.resumeChecked = true;
+  const goOn = (isWanted: boolean): void => {
+    if (isWanted) resume(recorder);
+    else giveUp(recorder);
+  };
+  ask('item.position.recording.resume.text', (answer) => {
+    if (answer === 'no') goOn(false);
+    else PermissionHelper.handleLocationPermission({ callCallbackOnTrue: true, callback: goOn });
+  });
+}
+
+function ask(question: string, fn: (answer: Answer) => void): void {
+  const title = text('item.tracking.record.overview.message.title');
+  alert({ force: true, ui: 'decline', title, msg: text(question), returnFunction: { fn } });
+}
+
+/** Without a connection, the next start ends what the service has. */
+function giveUp(recorder: TripRecorder): void {
+  if (!App.config.hasConnection) {
+    removeStoredRun();
+    return;
+  }
+  restore(recorder);
+  endTrips(recorder, recorder.getRunning());
+}
+
+function resume(recorder: TripRecorder): void {
+  restore(recorder);
+  if (recorder.isNeeded) searchAgain(recorder);
+  else endTrips(recorder, []);
+}
+
+function searchAgain(recorder: TripRecorder): void {
+  recorder.waitForFix((isFound) => {
+    if (isFound) {
+      recorder.endWait(() => {});
+      return;
+    }
+    ask('item.position.recording.resume.repeat.text', (answer) => {
+      if (answer === 'yes') endTrips(recorder, recorder.getRunning());
+      else searchAgain(recorder);
+    });
+  });
+}
+
+function restore(recorder: TripRecorder): void {
+  const stored = readStoredRun();
+  if (!stored) return;
+  recorder.reset();
+  recorder.trackingStory.running = true;
+  recorder.trackingStory.trackHistory = stored.trackHistory;
+  for (const [itemCode, track] of Object.entries(stored.tracks)) {
+    if (findItem({ itemCode })) recorder.tracks.set(itemCode, { ...track, itemCode, running: true });
+  }
+  showOnItems(recorder);
+  const last = stored.trackHistory.at(-1);
+  if (getStartOptions().randomGeo && last) App.config.randomGeoLatestPoint = { lat: last.lat, lng: last.lng };
+}
+
+/** Items that are new in the tree know nothing of the way so far. */
+export function showOnItems(recorder: TripRecorder): void {
+  for (const track of recorder.getRunning()) {
+    const { startIndex, distance, movementCode } = track;
+    const tracking = findItem(track)?.tracking;
+    if (!tracking || tracking.status === 'running') continue;
+    const way = recorder.trackingStory.trackHistory.slice(Math.max(0, startIndex - 1));
+    tracking.resume({ movementCode, distance, points: way.map(({ lat, lng }) => ({ lat, lng })) });
+  }
+}

@@ -1,0 +1,112 @@
+import type { Code } from '../../base/code.ts';
+import { lookup } from '../../base/registry.ts';
+import { alert, tellNotSaved } from '../../core/alert.ts';
+import type { MovementAnswer } from '../../core/protocol.ts';
+import { text } from '../../core/texts.ts';
+import { type ClientAnswer, isAnswered } from '../../net/request.ts';
+import { hasLateTrip, sendLateTrips } from './late-trips.ts';
+import { dropLostTrips } from './lost-trips.ts';
+import { findItem, type Track, toRequestPoint } from './track.ts';
+import type { TripRecorder } from './trip-recorder.ts';
+
+type StartAnswer = Pick<ClientAnswer & MovementAnswer, 'success' | 'movementCode' | 'trackingAlreadyActive'>;
+
+/** Begins trips: alone, or along with the one that is running. */
+export function startTrips(
+  recorder: TripRecorder,
+  itemCodes: readonly Code[],
+  successCallback: Track['successCallback'],
+) {
+  const tracks = itemCodes.map((itemCode): Track => {
+    return { itemCode, running: false, distance: 0, startIndex: 0, successCallback };
+  });
+  for (const track of tracks) recorder.tracks.set(String(track.itemCode), track);
+  if (recorder.trackingStory.running) {
+    for (const track of tracks) requestStart(recorder, track);
+  } else if (!recorder.isWaiting) {
+    recorder.reset();
+    recorder.waitForFix((isFound) => onFirstFix(recorder, isFound));
+  }
+}
+
+function onFirstFix(recorder: TripRecorder, isFound: boolean): void {
+  const waiting = [...recorder.tracks.values()].filter(({ successCallback }) => successCallback);
+  if (isFound) {
+    for (const track of waiting) requestStart(recorder, track);
+    return;
+  }
+  recorder.reset();
+  for (const track of waiting) refuse(recorder, track);
+}
+
+function refuse(recorder: TripRecorder, track: Track): void {
+  recorder.tracks.delete(String(track.itemCode));
+  findItem(track)?.stopTracking();
+  track.successCallback?.(false);
+}
+
+/** A trip of before that the service doesn't know whole would be lost with the start of the next one. */
+function requestStart(recorder: TripRecorder, track: Track): void {
+  track.startIndex = recorder.trackingStory.trackHistory.length;
+  if (!hasLateTrip(track.itemCode)) {
+    sendStart(recorder, track);
+    return;
+  }
+  sendLateTrips(() => {
+    if (!hasLateTrip(track.itemCode)) {
+      sendStart(recorder, track);
+      return;
+    }
+    tellNotSaved();
+    recorder.endWait(() => complete(recorder, track, { success: false }));
+  });
+}
+
+function sendStart(recorder: TripRecorder, track: Track): void {
+  const id = track.startIndex - 1;
+  const start = recorder.trackingStory.trackHistory[id];
+  if (!start) return;
+  lookup('TreeStore').synchronize({
+    url: 'itemMovementData',
+    params: { action: 'startTracking', itemCode: track.itemCode, track: JSON.stringify(toRequestPoint(start, id)) },
+    // The service begins one trip, however often it is asked.
+    requestCnt: 1,
+    callbackFunction: (answer) => onAnswer(recorder, track, answer),
+  });
+}
+
+function onAnswer(recorder: TripRecorder, track: Track, answer: ClientAnswer & MovementAnswer): void {
+  if (!recorder.has(track)) return;
+  lookup('TreeStore').synchronize({
+    url: 'treeData',
+    params: { renewSessionId: true },
+    callbackFunction: () => {
+      // The service may have begun what nobody records.
+      if (!isAnswered(answer)) dropLostTrips(recorder, [track.itemCode]);
+    },
+  });
+  recorder.endWait(() => complete(recorder, track, answer));
+}
+
+function complete(recorder: TripRecorder, track: Track, answer: StartAnswer): void {
+  if (!recorder.has(track)) return;
+  const { success, movementCode, trackingAlreadyActive } = answer;
+  if (!success) {
+    if (trackingAlreadyActive) tellWhoRecords(trackingAlreadyActive[0]?.userCode);
+    refuse(recorder, track);
+    if (!recorder.isNeeded) recorder.reset();
+    return;
+  }
+  const { successCallback } = track;
+  const start = recorder.trackingStory.trackHistory[track.startIndex - 1];
+  Object.assign(track, { running: true, movementCode, successCallback: undefined });
+  if (start) findItem(track)?.startTracking(start.lat, start.lng, movementCode as Code);
+  recorder.store();
+  successCallback?.(true);
+}
+
+function tellWhoRecords(userCode?: Code): void {
+  const key = 'item.position.record.alreadyRunning';
+  const name = lookup('TreeStore').getUser(userCode)?.name ?? '';
+  alert({ ui: 'decline', title: text(`${key}.title`), msg: text(`${key}.text`, [name]) });
+}
