@@ -1,5 +1,4 @@
 import { dispatch } from '../base/registry.ts';
-import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { Item } from '../model/item.ts';
@@ -38,9 +37,8 @@ export class TrackingRow extends TextFieldOption {
 
   private update(): void {
     const item = this.getItem();
-    const isOwn = item.isTracking(App.config.myUserCode);
-    this.el.classList.toggle('isRecording', isOwn);
-    this.setLabel(writeTrip(item, isOwn));
+    this.el.classList.toggle('isRecording', item.tracking.status === 'running');
+    this.setLabel(writeTrip(item));
     this.setLoading(item.tracking.status === 'stopping');
   }
 
@@ -61,11 +59,12 @@ export class TrackingRow extends TextFieldOption {
   }
 }
 
-function writeTrip(item: Item, isOwn: boolean): string {
+function writeTrip(item: Item): string {
   const { status, distance } = item.tracking;
   const end = text('item.tracking.record.stop.message.title');
   if (status === 'stopping') return end;
   if (!item.isTracking()) return text('item.position.record');
-  const title = isOwn ? end : text('item.position.recording');
+  // Another device may record it, also one of the user's.
+  const title = status === 'running' ? end : text('item.position.recording');
   return status === HIDDEN_TRIP ? title : `${title} (${writeMetres(item, distance)})`;
 }

@@ -1,7 +1,9 @@
+import './running-trips.css';
 import { markup } from '../../base/markup.ts';
 import { DataRecord } from '../../base/record.ts';
 import { dispatch } from '../../base/registry.ts';
 import { Store } from '../../base/store.ts';
+import { drawItemPicture } from '../../components/member-row.ts';
 import { text } from '../../core/texts.ts';
 import type { Item } from '../../model/item.ts';
 import { writeMetres } from '../../model/item-prices.ts';
@@ -18,6 +20,7 @@ export function chooseTrip(trips: { item: Item; distance: number }[], onChosen: 
     defaults: { highlight: 'box', ui: 'confirm' },
     messages: {
       title: { text: text('item.tracking.record.overview.message.title') },
+      cls: 'runningTrips',
       hideOnMaskTap: false,
       list: {
         store,
@@ -26,7 +29,7 @@ export function chooseTrip(trips: { item: Item; distance: number }[], onChosen: 
           onChosen(data.item);
         },
         itemTpl: ({ item, distance }: TripModel['data']) => markup`<div class="ux-standard-list-item-wrapper">
-          <img class="ux-standard-list-picture" src="${item.getPicture()}" alt="">
+          ${drawItemPicture(item.getPicture())}
           <div class="ux-standard-list-content"><div class="ux-standard-list-line">
             <div class="ux-standard-list-title">${item.name}</div>
             <div class="ux-standard-list-value">${writeMetres(item, distance)}</div>
