@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { holdClock } from '../base/clock.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
@@ -85,4 +86,29 @@ test('what is taken is told, with each time of a series, and what is left', asyn
     '13 08:00 - 13 10:00',
   ]);
   expect([config?.multiSelect, chosen]).toEqual([true, []]);
+});
+
+test.each([
+  [844, 390],
+  [667, 375],
+  [375, 553],
+  [320, 568],
+])('on a page of %i by %i nothing covers what is chosen', async (width, height) => {
+  const { innerWidth, innerHeight } = window;
+  await page.viewport(width, height);
+  open(at('11T10:15'));
+  picker.setWidth('100%');
+  picker.setHeight('100%');
+  const isFree = (selector: string): boolean => {
+    const el = find(selector);
+    const { left, right, top, bottom } = el.getBoundingClientRect();
+    const corners = [
+      document.elementFromPoint(left + 15, top + 15),
+      document.elementFromPoint(right - 15, bottom - 15),
+    ];
+    return corners.every((corner) => el.contains(corner));
+  };
+  const parts = ['#from', '#to', '.x-time-picker', '.periodSteps > :last-child', '[datetime="2026-6-30"]'];
+  await until(() => expect(parts.filter((part) => !isFree(part))).toEqual([]));
+  await page.viewport(innerWidth, innerHeight);
 });

@@ -62,8 +62,10 @@ const WHEEL_DELAY = 300;
 /** Chooses when something begins and ends, next to what is booked already. */
 export class CalendarTimePicker extends Sheet {
   declare readonly Events: PeriodPickerEvents;
-  override cls = 'kv-kind-booking';
+  override cls = 'kv-kind-booking periodSheet';
   override bodyCls = 'x-sheet-body periodPicker';
+  /** Only on the smallest pages: otherwise everything fits. */
+  override scroll = 'vertical' as const;
   override showViewRendered = true;
   override tabletWidth = 500;
   override tabletHeight = 600;
