@@ -26,6 +26,24 @@ const isInView = (target: Locator): Promise<boolean> =>
     (el) => el.getBoundingClientRect().bottom <= document.querySelector('.chatEl')!.getBoundingClientRect().top,
   );
 
+/** An iPhone lays its keyboard over the page, and says only how much of it can still be seen. */
+async function seeFieldAboveKeyboard(page: Page): Promise<void> {
+  const setHeight = (height?: number) =>
+    page.evaluate((value) => {
+      const view = visualViewport!;
+      Reflect.deleteProperty(view, 'height');
+      if (value) Object.defineProperty(view, 'height', { value, configurable: true });
+      view.dispatchEvent(new Event('resize'));
+    }, height);
+  const getBottom = () => page.locator('.chatEl').evaluate((el) => Math.round(el.getBoundingClientRect().bottom));
+  const below = await getBottom();
+  await setHeight(500);
+  await expect.poll(getBottom).toBe(500);
+  await expect.poll(() => isInView(page.locator('.message-right').last())).toBe(true);
+  await setHeight();
+  await expect.poll(getBottom).toBe(below);
+}
+
 test('two members talk, and what could not be sent is sent again', async () => {
   const service = await Service.start();
   const [mia, ben] = [await openBrowser(service), await openBrowser(service, 'tablet')];
@@ -40,6 +58,7 @@ test('two members talk, and what could not be sent is sent again', async () => {
   await write(mia, 'Is <b>anybody</b> there?\nA long text makes the field higher.\n\n\n1\n2\n3');
   await expect.poll(() => isInView(mia.locator('.message-right').last())).toBe(true);
   await bubble(ben, 'left', 'Is <b>anybody</b> there?').waitFor();
+  await seeFieldAboveKeyboard(mia);
   await ben.locator('.uploadButton input').setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: PIXEL });
   await mia.locator('.message-left').getByRole('button', { name: 'Picture' }).click();
   const photo = mia.locator('#panelPhoto img');

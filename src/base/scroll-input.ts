@@ -66,11 +66,21 @@ function wantsDrag(scroller: Scroller, event: GestureEvent): boolean {
   const isSideways = Math.abs(deltaX) > Math.abs(deltaY);
   if (isSideways ? !scroller.horizontal : !scroller.vertical) return false;
   // With the mouse, text is selected where that is possible.
-  if (isMouse(event) && getComputedStyle(target).userSelect !== 'none') return false;
+  if (isMouse(event) && isSelectable(target)) return false;
   if (scrollsNatively(target, scroller.container, -deltaX, -deltaY)) return false;
   // What has no room to move leaves the finger to the area around it.
   const { left, top } = scroller.offsetBoundary;
   return (isSideways ? left : top) < 0 || !scroller.container.parentElement?.closest('.x-scroller-parent');
+}
+
+/** "auto" means what the elements around it say; some browsers have resolved that already, others haven't. */
+function isSelectable(target: Element): boolean {
+  for (let el: Element | null = target; el; el = el.parentElement) {
+    const style = getComputedStyle(el);
+    const value = style.userSelect || style.webkitUserSelect;
+    if (value && value !== 'auto') return value !== 'none';
+  }
+  return true;
 }
 
 function isMouse({ event }: GestureEvent): boolean {

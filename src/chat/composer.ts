@@ -50,7 +50,6 @@ export class Composer extends Container {
     this.submitButton.addCls('submitButton');
     this.add(this.iconOptions, this.messageFieldForSheet, this.submitButton);
     this.onTyped();
-    if (visualViewport) this.listen(visualViewport, 'resize' as 'scroll', () => this.stayAboveKeyboard());
   }
 
   private createPictureButton(): ItemIcon {
@@ -69,13 +68,6 @@ export class Composer extends Container {
     });
     button.addListener('change', (picture) => this.onSubmitPicture(ImageClass.from(picture)));
     return button;
-  }
-
-  /** Some phones lay the keyboard over the page instead of making the page smaller. */
-  private stayAboveKeyboard(): void {
-    const { offsetTop = 0, height = innerHeight, scale = 1 } = visualViewport ?? {};
-    const covered = scale === 1 ? Math.max(0, Math.round(innerHeight - offsetTop - height)) : 0;
-    this.el.style.marginBottom = covered ? `${covered}px` : '';
   }
 
   setText(value: string): void {

@@ -1,3 +1,4 @@
+import { endSignal } from '../base/end-signal.ts';
 import { App } from './app.ts';
 import type { PlayingSound } from './device/bridge.ts';
 import { device } from './device/device.ts';
@@ -54,33 +55,55 @@ function playLoaded(name: string, inBackground: boolean): PlayingSound {
 }
 
 function playInPage(name: string | undefined, inBackground: boolean): PlayingSound | undefined {
-  const container = containerFor(inBackground ? 'backgroundAudioStream' : 'audioStream');
-  // An element that has left the page may play on.
-  for (const audio of container.querySelectorAll('audio')) audio.pause();
-  container.replaceChildren();
+  const audio = getPlayer(inBackground ? 'backgroundAudioStream' : 'audioStream');
+  audio.pause();
+  audio.removeAttribute('src');
   if (!name) return undefined;
-  const audio = document.createElement('audio');
-  audio.src = FOLDER + name;
-  container.append(audio);
-  audio.play().catch(() => {});
+  const source = FOLDER + name;
+  start(audio, source, false);
+  const isPlaying = (): boolean => audio.getAttribute('src') === source;
   return {
     stop: () => {
+      if (!isPlaying()) return;
       audio.pause();
-      audio.remove();
+      audio.removeAttribute('src');
     },
     setVolume: (volume) => {
-      audio.volume = volume;
+      if (isPlaying()) audio.volume = volume;
     },
   };
 }
 
-function containerFor(id: string): HTMLElement {
-  let container = document.getElementById(id);
-  if (!container) {
-    container = document.createElement('div');
-    container.id = id;
-    container.hidden = true;
-    document.body.append(container);
+/** Answers whether the browser lets it play. */
+function start(audio: HTMLAudioElement, source: string, muted: boolean): Promise<boolean> {
+  Object.assign(audio, { src: source, muted, volume: 1 });
+  return audio.play().then(
+    () => true,
+    (error) => error.name !== 'NotAllowedError',
+  );
+}
+
+/** Safari plays at any time what has played in a tap before. So these elements stay, and the first tap starts them. */
+export function prepareSounds(): void {
+  const listening = new AbortController();
+  const onInput = async (): Promise<void> => {
+    const players = PLAYERS.map(getPlayer).filter((audio) => audio.paused);
+    const allowed = await Promise.all(players.map((audio) => start(audio, `${FOLDER}_beep.wav`, true)));
+    for (const audio of players) if (audio.muted) audio.pause();
+    if (allowed.every(Boolean)) endSignal(listening);
+  };
+  for (const name of ['touchend', 'click', 'keydown'] as const) {
+    document.addEventListener(name, onInput, { capture: true, signal: listening.signal });
   }
-  return container;
+}
+
+const PLAYERS = ['audioStream', 'backgroundAudioStream'] as const;
+
+function getPlayer(id: (typeof PLAYERS)[number]): HTMLAudioElement {
+  const known = document.getElementById(id);
+  if (known instanceof HTMLAudioElement) return known;
+  const audio = document.createElement('audio');
+  audio.id = id;
+  document.body.append(audio);
+  return audio;
 }

@@ -8,6 +8,7 @@ import { initLifeCycle } from '../core/life-cycle.ts';
 import { UniversalLinks } from '../core/links.ts';
 import { logError, logInfo, logUncaughtError } from '../core/log.ts';
 import { getFormFactor, getSystem } from '../core/platform.ts';
+import { prepareSounds } from '../core/sound.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { reportBackSteps } from '../shell/back-steps.ts';
 import { Viewport } from '../shell/viewport.ts';
@@ -39,6 +40,7 @@ function launchInternal(): void {
   App.config.myUserCode = StoreLocalStorage.getItem('vexa.com.app.uc');
   loadOverwrites();
   if (device.deviceReady) openLinksOutside();
+  else prepareSounds();
   UniversalLinks.init();
   installErrorHandler();
   device.statusBar.isVisible = undefined;

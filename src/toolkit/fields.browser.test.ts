@@ -81,6 +81,20 @@ it('line breaks of a long text leave its limit alone', async () => {
   expect(field.el.querySelector('.x-field-maxlength')?.textContent).toBe('-3');
 });
 
+it('a text area grows with its text where the browser does not see to it', async () => {
+  const supports = vi.spyOn(CSS, 'supports').mockReturnValue(false);
+  const field = show(TextAreaField.create({ maxRows: 6 }));
+  supports.mockRestore();
+  Object.assign(field.input.style, { fieldSizing: 'fixed', minHeight: '0' });
+  const heights = ['', 'One line', '1\n2\n3\n4', 'word '.repeat(2000), 'Two\nlines'].map((text) => {
+    field.setValue(text);
+    return field.input.clientHeight;
+  });
+  const [empty, one, four, most, two] = heights as [number, number, number, number, number];
+  expect(one).toBe(empty);
+  expect([one < two, two < four, four < most, most < 250]).toEqual([true, true, true, true]);
+});
+
 describe('a number field', () => {
   it.each([
     [',', '1a,5', 1.5, '1,5'],

@@ -4,20 +4,42 @@ import { TextField } from './text-field.ts';
 export class TextAreaField extends TextField {
   override useClearIcon = false;
   maxRows?: number;
+  /** Older browsers have to be told how high the text is. */
+  private readonly growsByItself = CSS.supports('field-sizing', 'content');
 
   protected override createInput(): HTMLTextAreaElement {
     const input = document.createElement('textarea');
     this.addCls('x-field-textarea');
     if (this.maxRows) {
-      input.rows = this.maxRows;
       input.style.setProperty('--rows', String(this.maxRows));
     }
+    input.rows = 1;
+    if (!this.growsByItself) this.followWidth(input);
     // Line breaks don't count: room for them comes before they do.
     this.listen(input, 'beforeinput', ({ inputType, data, dataTransfer }) => {
       const added = inputType === 'insertLineBreak' ? '\n' : (data ?? dataTransfer?.getData('text/plain') ?? '');
       this.makeRoom(input.value + added);
     });
     return input;
+  }
+
+  /** Lines break elsewhere then. */
+  private followWidth(input: HTMLTextAreaElement): void {
+    let width = 0;
+    const observer = new ResizeObserver(() => {
+      if (input.clientWidth === width) return;
+      width = input.clientWidth;
+      requestAnimationFrame(() => this.fitText());
+    });
+    observer.observe(input);
+    this.own(() => observer.disconnect());
+  }
+
+  private fitText(): void {
+    if (this.growsByItself) return;
+    const { style } = this.input;
+    style.height = 'auto';
+    style.height = `${this.input.scrollHeight}px`;
   }
 
   private makeRoom(text: string): void {
@@ -27,11 +49,13 @@ export class TextAreaField extends TextField {
   override setValue(value: string): this {
     super.setValue(value);
     this.makeRoom(this.input.value);
+    this.fitText();
     return this;
   }
 
   protected override onInput(event: Event): void {
     this.makeRoom(this.input.value);
+    this.fitText();
     super.onInput(event);
   }
 
