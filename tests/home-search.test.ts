@@ -40,7 +40,12 @@ test.each(['phone', 'tablet'] as const)('a record is found, and items that are f
   await mia.getByRole('button', { name: 'Done' }).click();
   await row(mia, 'Camper van').click();
   await row(mia, 'Cargo bike').click();
-  await mia.getByRole('button', { name: 'Book selected (2)' }).click();
+  const book = mia.getByRole('button', { name: 'Book selected (2)' });
+  await book.click();
+  await mia.getByPlaceholder('Note').waitFor();
+  await mia.keyboard.press('Escape');
+  await mia.locator('#formShare').waitFor({ state: 'hidden' });
+  await book.click();
   await mia.getByPlaceholder('Note').fill('Moving house');
   await mia.getByRole('button', { name: 'Create' }).click();
   await seeHome(mia);

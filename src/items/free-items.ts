@@ -11,6 +11,7 @@ import { ModelShares } from '../model/booking.ts';
 import { ItemStoreBooking } from '../model/booking-store.ts';
 import type { Item } from '../model/item.ts';
 import type { MessagesListModel } from '../model/list-records.ts';
+import { stores } from '../model/list-stores.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import type { List } from '../toolkit/list.ts';
 import { type FoundRow, searchPeriod } from './item-search.ts';
@@ -105,8 +106,7 @@ export class FreeItems {
     const { list } = this.home;
     const chosen = this.getChosen().map(String);
     refill();
-    const free = (list.store as unknown as { rawData: Iterable<MessagesListModel> }).rawData;
-    const kept = [...free].filter(({ data }) => isFree(data) && chosen.includes(data.itemCode));
+    const kept = stores.MessagesList.rawData.filter(({ data }) => isFree(data) && chosen.includes(data.itemCode));
     list.getSelectionModel().select(kept, true);
     this.onItemSelected();
   }

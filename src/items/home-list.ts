@@ -131,6 +131,8 @@ export class PanelItems extends Panel {
     if (this.isGone || !this.list) return;
     const { searchValue, filterDate } = this.viewConfig;
     this.freeItems.setVisible(filterDate !== undefined);
+    // Whoever comes back without a booking finds what he has chosen.
+    this.list.clearSelectionOnDeactivate = !filterDate;
     if (filterDate) this.freeItems.keepChoice(() => this.showRows(this.freeItems.find(filterDate), searchValue));
     else if (searchValue === undefined) this.showItems();
     else this.showRows(searchEverything(searchValue.trim()), searchValue);

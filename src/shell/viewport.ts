@@ -146,7 +146,8 @@ export class Viewport extends CardPanel {
   private showPlace(): void {
     const screen = this.getActiveItem() as (PanelLifecycle & { list?: unknown }) | undefined;
     if (!screen) return;
-    if (screen.list instanceof List) screen.list.getSelectionModel().deselectAll();
+    const { list } = screen;
+    if (list instanceof List && list.clearSelectionOnDeactivate) list.getSelectionModel().deselectAll();
     for (const component of screen.descendants()) {
       if ('removeClicked' in component) (component as Component & Clickable).removeClicked(true);
     }

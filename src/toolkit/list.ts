@@ -308,7 +308,8 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
 
   /** Scrolls what stands above the rows out of view before the list is seen. */
   private hideSearchBar(): void {
-    if (!this.searchFieldConfig.hideSearchBar || this.scroller.container.clientHeight === 0) return;
+    if (!this.searchFieldConfig.hideSearchBar || this.isShownInFullscreen) return;
+    if (this.scroller.container.clientHeight === 0) return;
     const row = this.getFirstNode('notFirstNode');
     if (row) {
       const top = this.getTop(row) - this.getHeaderHeight();
