@@ -165,7 +165,8 @@ test('the track of a trip grows while it lasts and shortly after, as long as its
   const trip = { itemCode, movementCode: 1, distance: 5 };
   const goOn = async (id: number): Promise<number> => {
     const track = JSON.stringify({ [itemCode]: { ...trip, tracking: [point(id)] } });
-    expect((await anna.ask('itemMovementData', { action: 'updateTracking', track })).success).toBe(true);
+    const { success, endedTrips } = await anna.ask('itemMovementData', { action: 'updateTracking', track });
+    expect([success, endedTrips]).toEqual([true, id === 2 ? undefined : [String(itemCode)]]);
     return db.all('SELECT * FROM trackPoints').length;
   };
   const params = { action: 'startTracking', itemCode, track: JSON.stringify(point(1)) };

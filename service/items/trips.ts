@@ -50,19 +50,20 @@ const LATE = 60 * 60;
 
 /**
  * What has been recorded of a trip since the last time. Items that travel together send all points, also those from
- * before this one came along. Whoever has left the item leaves his trips as they are.
+ * before this one came along. Whoever has left the item leaves his trips as they are. Answers whether
+ * the trip goes on.
  */
 export function continueTrip(
   db: Database,
   { userCode, loginCode }: Pick<Login, 'userCode' | 'loginCode'>,
   trip: { itemCode: number; movementCode: number; distance: number },
   points: readonly TrackPoint[],
-): void {
+): boolean {
   const sql = 'SELECT * FROM movements WHERE movementCode = ? AND itemCode = ? AND userCode = ?';
   const stored = db.get<MovementRow>(sql, trip.movementCode, trip.itemCode, userCode);
   const member = getMember(db, trip.itemCode, userCode);
-  if (!stored || !member || !isFull(member)) return;
-  if (!stored.tracking && stored.createTime < seconds() - LATE) return;
+  if (!stored || !member || !isFull(member)) return false;
+  if (!stored.tracking && stored.createTime < seconds() - LATE) return false;
   const start = db.get<{ id: number }>(
     'SELECT min(id) AS id FROM trackPoints WHERE movementCode = ?',
     trip.movementCode,
@@ -76,6 +77,7 @@ export function continueTrip(
     }
     noteChange(db, trip.itemCode, rev, stored.tracking ? 'track' : 'movement');
   });
+  return stored.tracking === 1;
 }
 
 /** Ends a trip and keeps it as an entry, or drops it. One that has ended already stays as it is. */

@@ -69,18 +69,19 @@ function startTracking({ params, user, login, service: { db } }: UserCall): Move
   return { success: true, movementCode: startTrip(db, membership, login.loginCode, start) };
 }
 
-/** New points of all trips that the client records. Trips that have been dropped meanwhile are no fault. */
+/** New points of all trips that the client records. It hears which of them are over. */
 function updateTracking({ params, login, service: { db } }: UserCall): MovementAnswer {
   const trips = Object.entries((params.json('track') ?? {}) as Record<string, Record<string, unknown> | null>);
-  db.change(() => {
-    for (const [itemCode, trip] of trips) {
+  const endedTrips = db.change(() => {
+    const ended = trips.filter(([itemCode, trip]) => {
       const { movementCode, distance, tracking } = trip ?? {};
       const points = Array.isArray(tracking) ? tracking.map(readPoint) : [];
       const state = { movementCode: readNumber(movementCode), distance: readNumber(distance) };
-      continueTrip(db, login, { itemCode: Number(itemCode), ...state }, points);
-    }
+      return !continueTrip(db, login, { itemCode: Number(itemCode), ...state }, points);
+    });
+    return ended.map(([itemCode]) => itemCode);
   });
-  return { success: true };
+  return { success: true, ...(endedTrips.length > 0 && { endedTrips }) };
 }
 
 /**

@@ -245,6 +245,8 @@ export interface MovementAnswer extends Answer {
   movementCode?: WireCode;
   /** Who records a trip with the item already. */
   trackingAlreadyActive?: { userCode: WireCode }[];
+  /** "updateTracking": the items whose trips are over, though this client goes on with them. */
+  endedTrips?: WireCode[];
   /** "getTrack": whose it is, and its points. */
   userCode?: WireCode;
   track?: { lat: number; lng: number }[];

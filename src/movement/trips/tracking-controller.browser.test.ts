@@ -146,6 +146,13 @@ test('a trip whose end nobody has heard is told later, before the next one begin
   expect([asked('startTracking').length, unsentTrips.getAll()]).toEqual([1, []]);
 });
 
+test('a trip that another device has ended is over here, too', async () => {
+  await start();
+  await drive(6);
+  answer('updateTracking', { endedTrips: [String(VAN)] });
+  expect([isRecording(), lookup('TreeStore').getItem(VAN)!.tracking.status]).toEqual([false, 'stopped']);
+});
+
 test('a trip that only the service knows is lost', () => {
   lookup('TreeStore').getItem(VAN)!.tracking.mirror({ userCode: ME, movementCode: 5, status: 10, distance: 3 });
   lookup('controllerItemTracking').resumTracking();

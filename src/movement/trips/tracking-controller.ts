@@ -10,7 +10,7 @@ import { HIDDEN_TRIP } from '../tracking-row.ts';
 import { sendLateTrips } from './late-trips.ts';
 import { chooseTrip } from './running-trips.ts';
 import { findItem } from './track.ts';
-import { abortTrips, endTrips } from './trip-end.ts';
+import { abortTrips, endTrips, forgetTrips } from './trip-end.ts';
 import { logTrip } from './trip-log.ts';
 import { TripRecorder } from './trip-recorder.ts';
 import { resumeTrips, showOnItems } from './trip-resume.ts';
@@ -49,6 +49,7 @@ class ItemTrackingController {
     if (!App.config.resuming) sendLateTrips();
     if (this.isListening) return;
     this.isListening = true;
+    this.recorder.onEnded = (tracks) => forgetTrips(this.recorder, tracks);
     App.addListener({
       pause: () => this.onPause(),
       resume: () => this.onResume(),

@@ -31,8 +31,8 @@ export function endTrips(
   const onAnswer = (track: Track, answer: ClientAnswer): void => {
     if (isKept && isHeard(answer)) unsentTrips.confirm(track.movementCode, { isEnded: true });
     if (--open > 0) return;
-    if (isSilent) complete(recorder, tracks);
-    else refreshTree(() => complete(recorder, tracks));
+    if (isSilent) forgetTrips(recorder, tracks);
+    else refreshTree(() => forgetTrips(recorder, tracks));
   };
   for (const [taskIndex, track] of tracks.entries()) {
     if (isSilent && !App.config.hasConnection) onAnswer(track, { success: false, noAnswer: true });
@@ -74,7 +74,7 @@ function leave(recorder: TripRecorder, tracks: readonly Track[]): void {
 }
 
 /** Each end looks after its own items: the next one may have begun meanwhile. */
-function complete(recorder: TripRecorder, tracks: readonly Track[]): void {
+export function forgetTrips(recorder: TripRecorder, tracks: readonly Track[]): void {
   for (const track of tracks) {
     if (!recorder.has(track)) continue;
     recorder.tracks.delete(String(track.itemCode));

@@ -1,4 +1,6 @@
+import type { Code } from '../../base/code.ts';
 import { dispatch } from '../../base/registry.ts';
+import type { MovementAnswer } from '../../core/protocol.ts';
 import type { ClientAnswer } from '../../net/request.ts';
 import { type Track, toKilometres } from './track.ts';
 
@@ -8,7 +10,10 @@ interface SentTrack extends Pick<Track, 'itemCode' | 'movementCode'> {
 }
 
 /** Nobody waits for it. */
-export function sendPoints(tracks: readonly SentTrack[], callback: (success: boolean) => void): void {
+export function sendPoints(
+  tracks: readonly SentTrack[],
+  callback: (success: boolean, endedTrips?: readonly Code[]) => void,
+): void {
   const entries = tracks.map(({ itemCode, movementCode, distance, points }) => {
     return [itemCode, { movementCode, distance, tracking: points }];
   });
@@ -18,7 +23,7 @@ export function sendPoints(tracks: readonly SentTrack[], callback: (success: boo
     url: 'itemMovementData',
     params: { action: 'updateTracking', track: JSON.stringify(Object.fromEntries(entries)) },
     backgroundRequest: true,
-    callbackFunction: ({ success }) => callback(success),
+    callbackFunction: ({ success, endedTrips }: MovementAnswer) => callback(success, endedTrips),
   });
 }
 

@@ -1,4 +1,5 @@
 import { now } from '../../base/clock.ts';
+import { sameCode } from '../../base/code.ts';
 import { DelayedTask } from '../../base/delayed-task.ts';
 import { getMyPosition } from '../../components/map/my-position.ts';
 import { switchRandomDirection } from '../../components/map/simulated-walk.ts';
@@ -45,6 +46,8 @@ export class TripRun {
   trackingStory = createStory();
   /** What the phone has told while another app was shown. */
   latestPosition?: Fix;
+  /** Hears of trips that are over for the service: another device has ended them, or their item is gone. */
+  onEnded?: (tracks: Track[]) => void;
   private readonly roller = new DelayedTask(() => {
     logTrip('_roll', 'Calling _track');
     this.track();
@@ -178,7 +181,7 @@ export class TripRun {
     switchRandomDirection();
     sendPoints(
       known.map((track) => ({ ...track, distance: toKilometres(track), points })),
-      (success) => {
+      (success, endedTrips = []) => {
         logTrip('_submitTrackingData', `server success: ${success}`);
         callback?.(success);
         if (story !== this.trackingStory || this.getRunning().length === 0) return;
@@ -187,6 +190,9 @@ export class TripRun {
           story.startIndexNotSubmitted = end;
         }
         this.store();
+        const isOver = ({ itemCode, running }: Track) => running && endedTrips.some((code) => sameCode(code, itemCode));
+        const ended = known.filter(isOver);
+        if (ended.length > 0) this.onEnded?.(ended);
       },
     );
   }
