@@ -122,6 +122,8 @@ export function deleteUser(db: Database, user: User): void {
     db.run('DELETE FROM logins WHERE userCode = ?', user.userCode);
     db.run('DELETE FROM devices WHERE userCode = ?', user.userCode);
     db.run('DELETE FROM autoLogins WHERE userCode = ?', user.userCode);
+    db.run(`UPDATE promotions SET status = 1, reference = '' WHERE userCode = ?`, user.userCode);
+    db.run('UPDATE promotionShowings SET lat = NULL, lng = NULL WHERE userCode = ?', user.userCode);
     if (user.email) db.run('DELETE FROM pending WHERE emailKey = ?', emailKey(user.email));
   });
 }

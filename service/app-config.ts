@@ -1,5 +1,6 @@
 import type { AppConfiguration, AppSettings, LanguageCode } from '../src/core/protocol.ts';
 import { currencyLists } from './currencies.ts';
+import { MOST_ACTIVE } from './promotions/promotions.ts';
 import type { Settings } from './settings.ts';
 import { languageCodes } from './texts.ts';
 import { serverTime } from './times.ts';
@@ -35,7 +36,7 @@ export function appConfiguration(
         trackingPositionInterval: 5000,
         submittingPositionInterval: 30_000,
       },
-      promotion: { promotionLimit: 3 },
+      promotion: { promotionLimit: MOST_ACTIVE },
     },
   };
 }

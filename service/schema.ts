@@ -524,4 +524,50 @@ export const schema: readonly string[] = [
   ALTER TABLE logins ADD COLUMN deviceInfo TEXT NOT NULL DEFAULT '';
   ALTER TABLE logins ADD COLUMN clientVersion TEXT NOT NULL DEFAULT '';
   `,
+  `
+  -- What people advertise; and each item that strangers can find, since it can be promoted, too.
+  CREATE TABLE promotions (
+    promoCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    -- Whoever advertises. An item has an owner of its own, and a name, and a place: its row is for counting only.
+    userCode INTEGER REFERENCES users ON DELETE CASCADE,
+    itemCode INTEGER UNIQUE REFERENCES items ON DELETE CASCADE,
+    title TEXT NOT NULL DEFAULT '',
+    -- How it looks and what a tap does, as JSON.
+    link TEXT NOT NULL DEFAULT '{}',
+    -- File name of its picture.
+    reference TEXT NOT NULL DEFAULT '',
+    -- What the owner is told about it.
+    message TEXT NOT NULL DEFAULT '',
+    lat REAL,
+    lng REAL,
+    -- Kilometres around the place; 0: everywhere.
+    radius INTEGER NOT NULL DEFAULT 0,
+    -- 0 active, 1 deleted, 2 in review, 3 paused, 4 declined.
+    status INTEGER NOT NULL DEFAULT 2,
+    createTime INTEGER NOT NULL,
+    modifyTime INTEGER NOT NULL
+  );
+  CREATE INDEX promotionsByUser ON promotions (userCode);
+  CREATE TRIGGER discardPromotionPicture AFTER UPDATE OF reference ON promotions
+    WHEN OLD.reference NOT IN ('', NEW.reference)
+    BEGIN INSERT INTO discardedPictures VALUES ('ad', OLD.reference); END;
+
+  -- Each time that somebody was given a promotion to look at.
+  CREATE TABLE promotionShowings (
+    adShowCode INTEGER PRIMARY KEY AUTOINCREMENT,
+    promoCode INTEGER NOT NULL REFERENCES promotions ON DELETE CASCADE,
+    userCode INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    lat REAL,
+    lng REAL,
+    createTime INTEGER NOT NULL,
+    -- When he saw it and when he tapped it, if he did.
+    showTime INTEGER,
+    tapTime INTEGER
+  );
+  CREATE INDEX showingsByPromotion ON promotionShowings (promoCode);
+  CREATE INDEX showingsByUser ON promotionShowings (userCode, createTime);
+
+  -- The link was in a promotion.
+  ALTER TABLE links ADD COLUMN adShowCode INTEGER REFERENCES promotionShowings ON DELETE SET NULL;
+  `,
 ];

@@ -28,6 +28,8 @@ export interface Settings {
   tracking: boolean;
   /** KORVALTA_PUBLIC_APPROVAL (1 or 0): somebody looks at an item before strangers can find it. */
   publicItemsNeedApproval: boolean;
+  /** KORVALTA_PROMOTIONS: how many promotions somebody sees a day at most, each after a new booking. */
+  promotionsPerDay: number;
   /** KORVALTA_DEMO (1 or 0): a new database begins with the demonstration household. Without it: only on loopback. */
   demonstration: boolean;
   /** KORVALTA_DEMO_PASSWORD */
@@ -59,6 +61,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
     passwordCost: Number(env.KORVALTA_PASSWORD_COST ?? 15),
     tracking: env.KORVALTA_TRACKING === undefined ? isOwnDemonstration : env.KORVALTA_TRACKING === '1',
     publicItemsNeedApproval: env.KORVALTA_PUBLIC_APPROVAL === '1',
+    promotionsPerDay: Number(env.KORVALTA_PROMOTIONS ?? 1),
     demonstration,
     demonstrationPassword: env.KORVALTA_DEMO_PASSWORD ?? 'korvalta',
     superUsers: listAddresses(env.KORVALTA_SUPER_USERS ?? (isOwnDemonstration ? demoAdministrators.superUser : '')),

@@ -48,6 +48,7 @@ export class Service {
       KORVALTA_PORT: this.address.split(':').at(-1) || '0',
       KORVALTA_DATA: this.folder,
       KORVALTA_PASSWORD_COST: '8',
+      KORVALTA_PROMOTIONS: '0',
       ...this.settings,
     };
     const service = spawn(process.execPath, ['dist/service/main.js'], { env });

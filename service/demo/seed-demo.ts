@@ -7,6 +7,7 @@ import { tellHolidayFlat } from './holiday-flat.ts';
 import { tellAll } from './household.ts';
 import { neighbourPictures, neighbours, tellNeighbours } from './neighbours.ts';
 import { demoPicture } from './pictures.ts';
+import { tellPromotions } from './promotions.ts';
 
 /** The members of the demonstration household and a friend, and where they were last. They all have one password. */
 const people = {
@@ -31,6 +32,7 @@ export async function seedDemo(service: Service): Promise<void> {
     ...(await keepPictures(service, 'item', ['van', 'boat', 'flat', 'bicycle', 'holiday-flat', ...neighbourPictures])),
     ...(await keepPictures(service, 'cost', ['receipt'])),
   };
+  const promotionPictures = await keepPictures(service, 'ad', ['boat', 'guitar', 'tools']);
   db.change((rev) => {
     const sql = 'UPDATE users SET picture = ?, sampleDroppedRev = ? WHERE userCode = ?';
     const setPlace = 'UPDATE users SET lat = ?, lng = ? WHERE userCode = ?';
@@ -44,7 +46,9 @@ export async function seedDemo(service: Service): Promise<void> {
     const household = { mia: add('mia'), anna: add('anna'), ben: add('ben'), omar: add('omar'), pictures };
     tellAll(db, household);
     tellHolidayFlat(db, household);
-    tellNeighbours(db, { noor: add('noor'), tom: add('tom'), yuki: add('yuki') }, pictures);
+    const strangers = { noor: add('noor'), tom: add('tom'), yuki: add('yuki') };
+    tellNeighbours(db, strangers, pictures);
+    tellPromotions(db, { ...household, ...strangers }, promotionPictures);
     const { name, picture } = previewUser;
     addUser(db, { userCode: PREVIEW_USER, name, email: settings.previewEmail, password, langCode: 1 });
     db.run(sql, picture, rev, PREVIEW_USER);

@@ -8,7 +8,7 @@ import { type ItemRow, settingsOf } from './item.ts';
 import { isReleased, previewItem } from './preview.ts';
 import { type ItemSettings, priceOf } from './settings.ts';
 
-interface Place {
+export interface Place {
   lat: number;
   lng: number;
 }
@@ -51,7 +51,7 @@ function findCandidates({ params, user, service: { db } }: UserCall, isWish: boo
     .sort((one, other) => compare(one.distance, other.distance) || other.item.itemCode - one.item.itemCode);
 }
 
-function getDistance({ lat, lng }: ItemRow, place?: Place): number {
+export function getDistance({ lat, lng }: Pick<ItemRow, 'lat' | 'lng'>, place?: Place): number {
   if (lat === null || lng === null || !place) return Number.POSITIVE_INFINITY;
   return getDistanceFromLatLonInKm(place.lat, place.lng, lat, lng);
 }
@@ -74,7 +74,7 @@ function toFoundItem({ user, service: { db } }: UserCall, { item, settings }: Ca
 }
 
 /** Where the user was last or, when he has never told, where something is that he shares. */
-function guessPlace(db: Database, { userCode, lat, lng }: User): Place | undefined {
+export function guessPlace(db: Database, { userCode, lat, lng }: User): Place | undefined {
   if (lat !== null && lng !== null) return { lat, lng };
   const sql = `SELECT lat, lng FROM items JOIN members USING (itemCode)
     WHERE members.userCode = ? AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1

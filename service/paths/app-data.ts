@@ -1,12 +1,22 @@
-import type { AppDataAnswer } from '../../src/core/protocol.ts';
+import type { AppDataAnswer, TextsAnswer } from '../../src/core/protocol.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { listItemsToApprove } from '../items/approval.ts';
 import { readTimezone } from '../local-times.ts';
 import { superUserOnly, userPath } from '../path.ts';
 import { countDaily, isPeriod } from '../service-statistics.ts';
+import { text } from '../texts.ts';
 
-/** What those see who look after the service. */
-export default userPath('appData', superUserOnly({ daylyStats, getItemsToApprove }));
+/** What those see who look after the service; and texts, for everybody. */
+export default userPath('appData', { appRes, ...superUserOnly({ daylyStats, getItemsToApprove }) });
+
+const MOST_KEYS = 20;
+
+/** Texts by their keys, in the user's language. */
+function appRes({ params, langCode }: UserCall): TextsAnswer {
+  const keys = params.json('keys');
+  const known = Array.isArray(keys) ? keys.slice(0, MOST_KEYS) : [];
+  return { success: true, values: known.map((key) => text(langCode, String(key))) };
+}
 
 function daylyStats({ params, service: { db } }: UserCall): AppDataAnswer {
   const period = params.text('period');

@@ -13,12 +13,19 @@ import { readNumber, refuseTooMany } from '../items/input.ts';
 import { changeableItem, type Membership } from '../items/item.ts';
 import { readTimezone } from '../local-times.ts';
 import { userPath } from '../path.ts';
+import { issuePromotion } from '../promotions/showings.ts';
 
 /** Bookings. Several at once are carried out all or none. */
 export default userPath('calendarData', { insert, update, endBooking, delete: remove });
 
 function insert(call: UserCall): BookingAnswer {
-  return save(call, (membership, form) => addBooking(call.service.db, membership, form, clockOf(call)));
+  const { params, user, service } = call;
+  const answer = save(call, (membership, form) => addBooking(service.db, membership, form, clockOf(call)));
+  // Whoever has booked leaves the form, so that there is room for a promotion.
+  const adObject = params.flag('noAd')
+    ? undefined
+    : issuePromotion(service.db, user, service.settings.promotionsPerDay);
+  return { ...answer, adObject };
 }
 
 function update(call: UserCall): BookingAnswer {

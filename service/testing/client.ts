@@ -29,6 +29,7 @@ export async function startService(settings: Partial<Settings> = {}, paths: Path
     dataFolder: folder,
     clientFolder: join(folder, 'client'),
     passwordCost: 8,
+    promotionsPerDay: 0,
     ...settings,
   });
   onTestFinished(() => app.close());

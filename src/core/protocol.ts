@@ -63,8 +63,88 @@ export interface ServerMessage {
   };
 }
 
+/** 1: somebody's promotion, with a picture, a text and a button. 2: an item that others may join. */
+export type PromotionType = 1 | 2;
+
 export interface PromotionObject {
-  [name: string]: unknown;
+  adCode: WireCode;
+  /** Of this showing. Both codes go back with what becomes of it. */
+  adShowCode: WireCode;
+  typeCode: PromotionType;
+  itemCode?: WireCode;
+  /** File name of the picture. */
+  reference: string;
+  link: PromotionLink;
+}
+
+/** How a promotion looks, and what a tap on it does. */
+export interface PromotionLink {
+  /** Styles of the whole, as in a style sheet. */
+  style?: string;
+  /** Changes the promotion on the device before it is shown. */
+  plugin?: string;
+  text?: { title?: string; value?: string; style?: string; color?: string };
+  click?: { target?: string; button?: { text?: string; color?: string; bgColor?: string } };
+  /** The picture stands beside the text, and not behind it. */
+  reference?: { fit?: boolean };
+}
+
+/** 0 active, 1 deleted, 2 in review, 3 paused, 4 declined. */
+export type PromotionStatus = 0 | 1 | 2 | 3 | 4;
+
+/** A promotion, or an item that everybody can find, in the list of "promoData". */
+export interface PromotionRow {
+  AD_CD: WireCode;
+  TYPE_CD: PromotionType;
+  AD_SHOWED: number;
+  AD_TAPPED: number;
+  USER_CD: WireCode;
+  ITEM_CD?: WireCode;
+  ITEM_NAME?: string;
+  ITEM_DESCRIPTION?: string;
+  /** 1: the item is a wish. */
+  WISH?: Flag;
+  TITLE: string;
+  /** "52.37,9.73" */
+  LOCATION: string;
+  RADIUS: number;
+  /** File name of the picture; empty without one. */
+  REFERENCE: string;
+  /** A `PromotionLink` as JSON; items have none. */
+  LINK: string;
+  STATUS_CD: PromotionStatus;
+  MESSAGE: string;
+  /** Empty when it never was. */
+  LAST_SHOWED: UtcTime | '';
+  CREATE_TIME: UtcTime;
+  MODIFY_TIME: UtcTime;
+}
+
+/** Where and when a promotion was shown. */
+export interface PromotionShowing {
+  LAT: number;
+  LNG: number;
+  TITLE: string;
+  SHOW_TIME: UtcTime;
+  /** Empty: it wasn't tapped. */
+  TAP_TIME: UtcTime | '';
+  /** To whom, for super users only. */
+  USER_CD?: WireCode;
+}
+
+/** The answer to "promoData". */
+export interface PromotionAnswer extends Answer {
+  searchResults?: PromotionRow[];
+  locations?: PromotionShowing[];
+  /** What was saved. */
+  promoCode?: WireCode;
+  /** What it is now: whoever changes a promotion may have to wait for its approval. */
+  status?: PromotionStatus;
+}
+
+/** The answer to "appData" with "appRes": texts in the order of their keys. */
+export interface TextsAnswer extends Answer {
+  values?: string[];
 }
 
 // ------------------------------------------------------------------------------- the application's configuration

@@ -1,0 +1,178 @@
+import { expect, test } from 'vitest';
+import type { PromotionObject, PromotionRow, PromotionStatus } from '../../src/core/protocol.ts';
+import { grantRights } from '../rights.ts';
+import { type Running, startService, TestUser } from '../testing/client.ts';
+import { booking, hoursFromNow, itemForm, shareItem } from '../testing/items.ts';
+
+const [ACTIVE, DELETED, IN_REVIEW, PAUSED, DECLINED] = [0, 1, 2, 3, 4] as const;
+
+const ad = (changes: object = {}): Record<string, unknown> => ({
+  promoCode: -1,
+  typeCode: 1,
+  title: 'Sailing',
+  positionLat: 47.4,
+  positionLng: 8.5,
+  positionRadius: 25,
+  link: {
+    text: { value: 'Every Sunday', color: '#fff' },
+    click: { target: 'https://example.org', button: { text: 'Come', color: '#fff', bgColor: '#000' } },
+    reference: { fit: false },
+  },
+  message: '',
+  picture: [],
+  status: IN_REVIEW,
+  ...changes,
+});
+
+const save = (user: TestUser, changes: object = {}, insertId?: string) =>
+  user.send('promoData', { action: 'save', data: JSON.stringify(ad(changes)), insertId });
+const setStatus = (user: TestUser, promoCode: unknown, status: PromotionStatus) =>
+  user.send('promoData', { action: 'changeStatus', promoCode, status });
+const list = async (user: TestUser, all = 0): Promise<PromotionRow[]> =>
+  (await user.send('promoData', { action: 'search', all })).searchResults as PromotionRow[];
+
+async function gather(settings: object = {}) {
+  const running: Running = await startService(settings);
+  const [mia, ben, root] = await Promise.all(['Mia', 'Ben', 'Root'].map((name) => TestUser.signUp(running, name)));
+  const { db } = running.app.service;
+  grantRights(db, { superUsers: [root!.email], tenantAdmins: [] });
+  db.run('UPDATE users SET lat = 47.4, lng = 8.5');
+  return { mia: mia!, ben: ben!, root: root!, db };
+}
+
+test('owners switch between active and paused, and a super user decides on everything', async () => {
+  const { mia, ben, root, db } = await gather();
+  const { promoCode } = await save(mia, { status: ACTIVE });
+  expect(await list(mia), 'it waits, whatever was asked for').toMatchObject([
+    { STATUS_CD: IN_REVIEW, AD_CD: promoCode },
+  ]);
+  const mine: Record<PromotionStatus, PromotionStatus[]> = {
+    [ACTIVE]: [ACTIVE, DELETED, PAUSED],
+    [DELETED]: [],
+    [IN_REVIEW]: [DELETED, IN_REVIEW],
+    [PAUSED]: [ACTIVE, DELETED, PAUSED],
+    [DECLINED]: [DELETED, DECLINED],
+  };
+  const everything: PromotionStatus[] = [ACTIVE, DELETED, IN_REVIEW, PAUSED, DECLINED];
+  for (const [before, allowed] of Object.entries(mine)) {
+    for (const [user, expected] of [
+      [mia, allowed],
+      [ben, []],
+      [root, Number(before) === DELETED ? [] : everything],
+    ] as const) {
+      const done: PromotionStatus[] = [];
+      for (const status of everything) {
+        db.run('UPDATE promotions SET status = ? WHERE promoCode = ?', Number(before), Number(promoCode));
+        if ((await setStatus(user, promoCode, status)).success) done.push(status);
+      }
+      expect(done, `${user.email} from ${before}`).toEqual(expected);
+    }
+  }
+});
+
+test('what others see of a promotion is looked at again when its owner has changed it', async () => {
+  const { mia, ben, root } = await gather();
+  const { promoCode } = await save(mia, {}, 'abc');
+  expect(await save(mia, { title: 'Rowing' }, 'abc'), 'the first answer was lost').toMatchObject({ promoCode });
+  expect(await list(mia)).toMatchObject([{ TITLE: 'Rowing', LOCATION: '47.4,8.5', RADIUS: 25 }]);
+  await setStatus(root, promoCode, PAUSED);
+  const again = { promoCode, title: 'Rowing', status: PAUSED };
+  expect(await save(mia, { ...again, positionRadius: 5, status: ACTIVE })).toMatchObject({ status: ACTIVE });
+  expect(await save(mia, { ...again, title: 'Racing', status: ACTIVE })).toMatchObject({ status: IN_REVIEW });
+  expect(await save(root, { ...again, message: 'Fine', positionRadius: 0 })).toMatchObject({ status: PAUSED });
+  expect(await list(mia)).toMatchObject([{ TITLE: 'Rowing', MESSAGE: 'Fine', RADIUS: 0 }]);
+
+  const refused: [TestUser, object][] = [
+    [ben, again],
+    [ben, { positionRadius: 0 }],
+    [ben, { title: ' ' }],
+    [ben, { positionLat: null }],
+    [ben, { picture: [{ status: 'new', reference: '../../korvalta.db' }] }],
+    [ben, { link: null }],
+  ];
+  for (const [user, changes] of refused) {
+    expect(await save(user, changes), JSON.stringify(changes)).toMatchObject({ success: false });
+  }
+  expect((await ben.send('promoData', { action: 'search', all: 1 })).success).toBe(false);
+  expect((await ben.send('promoData', { action: 'locations', all: 1 })).success).toBe(false);
+  expect([(await list(ben)).length, (await list(root, 1)).length]).toEqual([0, 1]);
+  // Styles and what runs on the device would reach everybody's screen.
+  await save(ben, { link: { ...(ad().link as object), plugin: 'rate', style: 'position:fixed' } });
+  expect(JSON.parse((await list(ben))[0]!.LINK)).not.toHaveProperty('plugin');
+  expect(JSON.parse((await list(ben))[0]!.LINK)).not.toHaveProperty('style');
+});
+
+test('nobody has more active promotions than allowed', async () => {
+  const { mia, root } = await gather();
+  const codes = [];
+  for (let count = 0; count < 4; count++) codes.push((await save(mia)).promoCode);
+  for (const code of codes) await setStatus(root, code, PAUSED);
+  const results = [];
+  for (const code of codes) results.push((await setStatus(mia, code, ACTIVE)).success);
+  expect(results).toEqual([true, true, true, false]);
+  expect((await save(mia, { promoCode: codes[3], status: ACTIVE })).success).toBe(false);
+});
+
+test('a new booking brings a promotion now and then, and its showing and tap count once', async () => {
+  const { mia, ben, root } = await gather({ promotionsPerDay: 1 });
+  const itemCode = await shareItem(ben, []);
+  let hour = 10;
+  const book = async (user: TestUser, code: number, params: object = {}) => {
+    hour += 2;
+    const times = { fromDate: hoursFromNow(hour), toDate: hoursFromNow(hour + 1) };
+    const answer = await user.send('calendarData', { ...booking('insert', code, times), ...params });
+    expect(answer.success).toBe(true);
+    return answer.adObject as PromotionObject | undefined;
+  };
+  const { promoCode } = await save(mia);
+  expect(await book(ben, itemCode), 'not approved yet').toBeUndefined();
+  await setStatus(root, promoCode, ACTIVE);
+  expect(await book(ben, itemCode, { noAd: 'true' })).toBeUndefined();
+  expect(await book(mia, await shareItem(mia, [])), 'her own').toBeUndefined();
+  const shown = await book(ben, itemCode);
+  expect(shown).toMatchObject({ adCode: promoCode, typeCode: 1, link: { click: { target: 'https://example.org' } } });
+  expect(await book(ben, itemCode), 'once a day').toBeUndefined();
+
+  const { adShowCode } = shown!;
+  const report = (user: TestUser, event: object) => user.send('adData', { adShowCode, adCode: promoCode, ...event });
+  const seen = { adShowTime: '2027-01-01 10:00:00', adLoc: '{"lat":47.41,"lng":8.51}' };
+  expect((await report(mia, seen)).success, 'not issued to her').toBe(false);
+  for (const event of [seen, seen, { adTapTime: '2027-01-01 10:00:05' }, { adTapTime: '2027-01-01 10:00:06' }]) {
+    expect((await report(ben, event)).success).toBe(true);
+  }
+  expect(await list(mia)).toMatchObject([{ AD_SHOWED: 1, AD_TAPPED: 1, LAST_SHOWED: expect.stringContaining(' UTC') }]);
+  const where = async (user: TestUser, all: number) =>
+    (await user.send('promoData', { action: 'locations', all, promoCode })).locations;
+  const place = { LAT: 47.41, LNG: 8.51, TITLE: 'Sailing' };
+  expect(await where(mia, 0)).toEqual([
+    { ...place, SHOW_TIME: expect.any(String), TAP_TIME: expect.stringMatching(/./) },
+  ]);
+  expect(await where(root, 1)).toMatchObject([{ ...place, USER_CD: ben.userCode }]);
+  expect(await where(ben, 0)).toEqual([]);
+});
+
+test("an item's own settings say whether it is promoted", async () => {
+  const { mia, ben, root } = await gather({ promotionsPerDay: 5 });
+  const itemCode = await shareItem(mia, [], { isPublic: 10, isPublicPromote: 0, itemLocation: [47.4, 8.5] });
+  const own = await shareItem(ben, []);
+  const [row] = await list(mia);
+  expect(row).toMatchObject({ TYPE_CD: 2, ITEM_CD: itemCode, STATUS_CD: PAUSED, LAST_SHOWED: '' });
+  const times = { fromDate: hoursFromNow(30), toDate: hoursFromNow(31) };
+  expect((await ben.send('calendarData', booking('insert', own, times))).adObject).toBeUndefined();
+  expect((await setStatus(mia, row!.AD_CD, ACTIVE)).success).toBe(true);
+  const later = { fromDate: hoursFromNow(32), toDate: hoursFromNow(33) };
+  const { adObject } = await ben.send('calendarData', booking('insert', own, later));
+  expect(adObject).toMatchObject({ typeCode: 2, itemCode, link: { click: { target: 'item' } } });
+
+  const config = async (name: string) => {
+    await mia.ask('treeData');
+    return mia.tree.items.get(itemCode)!.entry.config.find((entry) => entry.name === name)?.value;
+  };
+  expect(await config('isPublicPromote')).toBe(1);
+  await setStatus(root, row!.AD_CD, DECLINED);
+  expect((await setStatus(mia, row!.AD_CD, ACTIVE)).success).toBe(false);
+  expect(await setStatus(mia, row!.AD_CD, DELETED)).toMatchObject({ success: true });
+  expect([await config('isPublic'), await list(mia)]).toEqual([0, []]);
+  await mia.ask('itemData', itemForm(mia, itemCode, { isPublic: 5 }));
+  expect(await list(mia)).toMatchObject([{ AD_CD: row!.AD_CD }]);
+});

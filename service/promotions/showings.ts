@@ -1,0 +1,107 @@
+import type { PromotionObject, PromotionShowing } from '../../src/core/protocol.ts';
+import type { User } from '../accounts.ts';
+import { type Database, seconds } from '../database.ts';
+import { getItem, getMember, settingsOf } from '../items/item.ts';
+import { picturesOf } from '../items/item-fields.ts';
+import { isReleased } from '../items/preview.ts';
+import { getDistance, guessPlace, type Place } from '../items/public-items.ts';
+import { utcTime } from '../times.ts';
+import { ACTIVE, addPublicItems, type Promotion, readLink } from './promotions.ts';
+
+const DAY = 24 * 60 * 60;
+const EVERYWHERE = 0;
+
+/** Now and then: a promotion for somebody near it, the one that he hasn't seen for longest. */
+export function issuePromotion(db: Database, user: User, perDay: number): PromotionObject | undefined {
+  const time = seconds();
+  const sql = 'SELECT count(*) AS count FROM promotionShowings WHERE userCode = ? AND createTime > ?';
+  if (db.get<{ count: number }>(sql, user.userCode, time - DAY)!.count >= perDay) return undefined;
+  addPublicItems(db);
+  const place = guessPlace(db, user);
+  const candidates = db.all<Promotion>(
+    `SELECT promotions.* FROM promotions WHERE status = ${ACTIVE} ORDER BY
+      (SELECT max(createTime) FROM promotionShowings AS seen WHERE seen.promoCode = promotions.promoCode AND seen.userCode = ?),
+      promoCode`,
+    user.userCode,
+  );
+  for (const promotion of candidates) {
+    const shown = promotion.itemCode === null ? showAd(promotion, user, place) : showItem(db, promotion, user, place);
+    if (!shown) continue;
+    const adCode = promotion.promoCode;
+    const row = { promoCode: adCode, userCode: user.userCode, createTime: time };
+    return { adCode, adShowCode: db.insert('promotionShowings', row), ...shown };
+  }
+  return undefined;
+}
+
+type Shown = Omit<PromotionObject, 'adCode' | 'adShowCode'>;
+
+function showAd(promotion: Promotion, { userCode }: User, place?: Place): Shown | undefined {
+  const { radius, reference } = promotion;
+  if (promotion.userCode === userCode) return undefined;
+  if (radius !== EVERYWHERE && getDistance(promotion, place) > radius) return undefined;
+  return { typeCode: 1, reference, link: readLink(promotion) };
+}
+
+/** Its owner wishes for it, and the user could join. */
+function showItem(db: Database, { itemCode }: Promotion, { userCode }: User, place?: Place): Shown | undefined {
+  const item = getItem(db, itemCode!)!;
+  const settings = settingsOf(item);
+  if (settings.isPublicPromote !== 1 || !isReleased(settings) || getMember(db, item.itemCode, userCode))
+    return undefined;
+  if (settings.isPublic > 0 && getDistance(item, place) > settings.isPublic) return undefined;
+  return {
+    typeCode: 2,
+    itemCode: item.itemCode,
+    reference: picturesOf(db, item.itemCode)?.displayPic ?? '',
+    link: { text: { title: item.name, value: item.info }, click: { target: 'item' }, reference: { fit: true } },
+  };
+}
+
+/** A client tells what has become of a showing. Whatever it says again doesn't count. */
+export function countEvent(
+  db: Database,
+  { userCode }: User,
+  codes: { adShowCode?: number; adCode?: number },
+  event: 'showTime' | 'tapTime',
+  place: Place | undefined,
+  trackingId: string | undefined,
+): boolean {
+  const { adShowCode = 0, adCode = 0 } = codes;
+  const sql = `UPDATE promotionShowings SET ${event} = ifnull(${event}, ?), lat = ifnull(lat, ?), lng = ifnull(lng, ?)
+    WHERE adShowCode = ? AND promoCode = ? AND userCode = ?`;
+  const isTheirs = db.run(sql, seconds(), place?.lat ?? null, place?.lng ?? null, adShowCode, adCode, userCode) === 1;
+  if (isTheirs && trackingId) {
+    db.run('UPDATE links SET adShowCode = ? WHERE trackingId = ? AND userCode = ?', adShowCode, trackingId, userCode);
+  }
+  return isTheirs;
+}
+
+interface Showing {
+  lat: number;
+  lng: number;
+  name: string;
+  showTime: number;
+  tapTime: number | null;
+  userCode: number;
+}
+
+/** Where promotions were shown, the earliest showing first: all of them, one owner's, or one promotion. */
+export function listShowings(
+  db: Database,
+  { owner, promoCode, withUsers }: { owner?: number; promoCode?: number; withUsers: boolean },
+): PromotionShowing[] {
+  const sql = `SELECT shown.lat, shown.lng, ifnull(items.name, title) AS name, showTime, tapTime, shown.userCode
+    FROM promotionShowings AS shown JOIN promotions USING (promoCode) LEFT JOIN items USING (itemCode)
+    WHERE showTime IS NOT NULL AND shown.lat IS NOT NULL AND status <> 1
+      AND ifnull(items.userCode, promotions.userCode) = ifnull(?, ifnull(items.userCode, promotions.userCode))
+      AND promoCode = ifnull(?, promoCode) ORDER BY showTime`;
+  return db.all<Showing>(sql, owner ?? null, promoCode ?? null).map((showing) => ({
+    LAT: showing.lat,
+    LNG: showing.lng,
+    TITLE: showing.name,
+    SHOW_TIME: utcTime(showing.showTime),
+    TAP_TIME: showing.tapTime === null ? '' : utcTime(showing.tapTime),
+    ...(withUsers && { USER_CD: showing.userCode }),
+  }));
+}
