@@ -5,9 +5,15 @@ import { userPath } from '../path.ts';
 import { changeStatus as change, getPromotion, listPromotions } from '../promotions/promotions.ts';
 import { savePromotion } from '../promotions/save-promotion.ts';
 import { listShowings } from '../promotions/showings.ts';
+import { explained } from '../refusals.ts';
 
 /** What people advertise, and the items that they let strangers find. Super users see and change everybody's. */
-export default userPath('promoData', { search, save, changeStatus, locations });
+export default userPath('promoData', {
+  search,
+  save: explained(save),
+  changeStatus: explained(changeStatus),
+  locations,
+});
 
 function search(call: UserCall): PromotionAnswer {
   return { success: true, searchResults: listPromotions(call.service.db, readOwner(call)) };

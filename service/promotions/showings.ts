@@ -11,7 +11,7 @@ import { ACTIVE, addPublicItems, type Promotion, readLink } from './promotions.t
 const DAY = 24 * 60 * 60;
 const EVERYWHERE = 0;
 
-/** Now and then: a promotion for somebody near it, the one that he hasn't seen for longest. */
+/** Now and then: a promotion for somebody near it, the one that he hasn't seen for longest, and new ones first. */
 export function issuePromotion(db: Database, user: User, perDay: number): PromotionObject | undefined {
   const time = seconds();
   const sql = 'SELECT count(*) AS count FROM promotionShowings WHERE userCode = ? AND createTime > ?';
@@ -21,7 +21,7 @@ export function issuePromotion(db: Database, user: User, perDay: number): Promot
   const candidates = db.all<Promotion>(
     `SELECT promotions.* FROM promotions WHERE status = ${ACTIVE} ORDER BY
       (SELECT max(createTime) FROM promotionShowings AS seen WHERE seen.promoCode = promotions.promoCode AND seen.userCode = ?),
-      promoCode`,
+      promoCode DESC`,
     user.userCode,
   );
   for (const promotion of candidates) {

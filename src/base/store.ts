@@ -48,7 +48,7 @@ export class Store<R extends AnyRecord = AnyRecord> extends Observable<StoreEven
 
   /** What the list shows. */
   records: readonly R[] = [];
-  private loaded: readonly R[] = [];
+  protected loaded: readonly R[] = [];
   private positions?: Map<R, number>;
 
   static create<S extends Store>(this: new () => S, config: StoreConfig<S> = {}): S {

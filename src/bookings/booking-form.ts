@@ -382,8 +382,9 @@ export class FormShare extends RecordForm {
       params: { itemCode, ...params },
       serverParams: this.isNew ? { insertId: this.insertId } : undefined,
       callback: (answer) => {
-        if (this.isDestroyed) return;
-        this.setSaving(false, button);
+        // A promotion has come in the form's place: what follows the booking is still to be done.
+        if (this.isDestroyed && !answer.adObject) return;
+        if (!this.isDestroyed) this.setSaving(false, button);
         if (answer.success) this.leave(answer.firstId);
         else this.tellFailure(answer);
       },

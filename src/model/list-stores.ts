@@ -8,6 +8,7 @@ import {
   ServerUserModel,
 } from './list-records.ts';
 import { PagedStore, type RowSource, type Rows } from './paged-store.ts';
+import { PromotionListStore } from './promotion.ts';
 import { getSearchHeading, SearchStore } from './search-store.ts';
 import { ModelSearchedItems, SearchedItemsStore } from './searched-items.ts';
 import { shareStore } from './shared-stores.ts';
@@ -158,4 +159,5 @@ export const stores = {
   ServerUser: shareStore(ServerUserStore.create()),
   contacts: shareStore(ContactsStore.create()),
   UserGroups: shareStore(UserGroupsStore.create()),
+  promotionList: shareStore(PromotionListStore.create()),
 };

@@ -10,6 +10,7 @@ import '../itemform/item-form-controller.ts';
 import '../items/check-lists.ts';
 import '../items/end-of-use.ts';
 import '../items/home-list.ts';
+import '../market/promotions/ads-controller.ts';
 import '../movement/movement-controller.ts';
 import '../movement/trips/tracking-controller.ts';
 import '../shell/menu-toolbar.ts';

@@ -85,6 +85,9 @@ const others: ScreenModules = [
   [['panelSheetCheckList', 'panelPopupCheckList'], () => import('../items/check-list-screens.ts')],
   [['panelSheetColorPicker'], () => import('../components/color-sheet.ts')],
   [['panelSheetMap', 'panelPopupMap'], () => import('../components/map/map-screens.ts')],
+  [['panelAds'], () => import('../market/promotions/ads-view.ts')],
+  [['panelPromotion'], () => import('../market/promotions/promotion-form.ts')],
+  [['panelPromotionList'], () => import('../market/promotions/promotion-list.ts')],
   [['panelItemTracking'], () => import('../movement/trips/log-screen.ts')],
 ];
 

@@ -29,7 +29,10 @@ export interface DayRangeMap {
 /** A map of places in time, with a slider that chooses the days. */
 export function showDayRangeMap({ firstDay, markers, getMarkers, controls = [] }: DayRangeMapOptions): DayRangeMap {
   let screen: MapSheet | MapPopUp | undefined;
+  /** A thumb was moved while the map was still on its way. */
+  let waiting: readonly PlaceMarker[] | undefined;
   const setMarkers: DayRangeMap['setMarkers'] = (shown) => {
+    waiting = screen ? undefined : shown;
     if (!screen || screen.isDestroyed) return;
     screen.clearMarkers();
     screen.addMarkersToMap(shown);
@@ -41,6 +44,7 @@ export function showDayRangeMap({ firstDay, markers, getMarkers, controls = [] }
     {
       onViewActivated: (opened) => {
         screen = opened as MapSheet | MapPopUp;
+        if (waiting) setMarkers(waiting);
       },
     },
   );

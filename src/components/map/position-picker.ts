@@ -157,7 +157,7 @@ export class PositionPicker extends Panel {
       cls: 'listFormField alignRight',
       label: text('promo.add.radius'),
       options: this.radiusModel.map((step) => ({ ...step })),
-      hiddenValue: this.radius || undefined,
+      hiddenValue: this.radius === false ? undefined : this.radius,
       hidden: this.radius === false,
     });
     this.select.addListener('change', (_select, value) => this.chooseRadius(Number(value)));

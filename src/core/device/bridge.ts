@@ -21,6 +21,8 @@ export interface Device {
   copyText(text: string): Promise<void>;
   /** The address book. Fails when the user refuses. */
   getContacts(): Promise<DeviceContact[]>;
+  /** The phone's own question how the user likes the app. Only some phones have one. */
+  askForReview?(listener: (report: 'shown' | 'dismissed') => void, onError: OnError): void;
   /** The page of the phone's settings that belongs to the app. */
   openSystemSettings(): void;
   minimize(): void;

@@ -1,0 +1,170 @@
+import type { Code } from '../../base/code.ts';
+import { dispatch, register } from '../../base/registry.ts';
+import { openView } from '../../base/views.ts';
+import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range-map.ts';
+import type { PlaceMarker } from '../../components/map/places-map.ts';
+import type { TemporaryUploads } from '../../components/pictures/temporary-uploads.ts';
+import { alert } from '../../core/alert.ts';
+import { App } from '../../core/app.ts';
+import { formatDate, parseDate } from '../../core/dates.ts';
+import { checkDemo } from '../../core/demo-guard.ts';
+import type { PromotionAnswer, PromotionShowing, PromotionStatus } from '../../core/protocol.ts';
+import { text } from '../../core/texts.ts';
+import { Position } from '../../model/location.ts';
+import { AD, AdHelper, DELETED, type ModelPromotionList, type PromotionDetailsModel } from '../../model/promotion.ts';
+import type { ClientAnswer } from '../../net/request.ts';
+import type { HistoryEntry } from '../../shell/view-request.ts';
+import { getModel } from './row-record.ts';
+
+declare module '../../base/registry.ts' {
+  interface Controllers {
+    controllerAds: AdsController;
+  }
+}
+
+type Row = ModelPromotionList['data'];
+type Callback = (answer: ClientAnswer) => void;
+
+interface SaveOptions {
+  data: PromotionDetailsModel;
+  /** Where the pictures of the form are on their way. */
+  uploads: TemporaryUploads;
+  /** The same until the promotion is saved: it isn't added twice. */
+  insertId: string;
+  callback: Callback;
+}
+
+interface Showing extends PromotionShowing {
+  time: Date;
+}
+
+/** What can be done with promotions, from the list, the form and the map. */
+class AdsController {
+  /** Always calls back: with `success` false, too, when nothing could be sent. */
+  save({ data, uploads, insertId, callback }: SaveOptions): void {
+    const fail = (): void => callback({ success: false });
+    if (checkDemo()) {
+      fail();
+      return;
+    }
+    uploads.waitForPictureUpload({
+      callback: (changes) => {
+        data.data.modifiedPictures = changes;
+        this._save({ data, insertId, callback });
+      },
+      onFailure: fail,
+    });
+  }
+
+  private _save({ data: record, insertId, callback }: Omit<SaveOptions, 'uploads'>): void {
+    const { data } = record;
+    const position = data.position || undefined;
+    const promotion = {
+      promoCode: data.promoCode,
+      userCode: data.userCode,
+      typeCode: AD,
+      title: data.title,
+      positionLat: position?.lat() ?? null,
+      positionLng: position?.lng() ?? null,
+      positionRadius: data.positionRadius,
+      link: data.link,
+      message: data.message,
+      picture: data.modifiedPictures,
+      status: data.status,
+      changedFields: data.changedFields,
+    };
+    const params = { action: 'save', data: JSON.stringify(promotion), insertId: record.isNew() ? insertId : undefined };
+    send(params, (answer) => {
+      const { success, promoCode, status } = answer as PromotionAnswer;
+      if (success) {
+        record.set({ promoCode: promoCode ?? data.promoCode, status: status ?? data.status });
+        record.resetState();
+      }
+      callback(answer);
+    });
+  }
+
+  editPromotion({ promoObject, superUser, history }: RowOptions & { superUser?: boolean }): void {
+    openView('panelPromotion', { formValues: getModel(promoObject), superUser }, { showRendered: false, history });
+  }
+
+  showPreview({ promoObject, history }: RowOptions): void {
+    const data = AdHelper.compileLink(
+      promoObject.TYPE_CD === AD ? AD : 2,
+      getModel(promoObject),
+      promoObject.REFERENCE,
+    );
+    openView('panelAds', { preview: true, data }, { history });
+  }
+
+  /** Deleting asks first. */
+  changeStatus({ promoCode, status, callback }: StatusOptions): void {
+    const change = (): void => send({ action: 'changeStatus', status, promoCode }, (answer) => callback?.(answer));
+    if (status !== DELETED) {
+      change();
+      return;
+    }
+    dispatch({
+      controller: 'controllerInstructions',
+      action: 'showMessages',
+      messages: {
+        title: { text: text('delete.entry'), ui: 'decline' },
+        text: '',
+        hideOnMaskTap: false,
+        buttonConfig: [{ text: text('yes'), ui: 'decline', callback: change }, { text: text('no') }],
+      },
+    });
+  }
+
+  /** Where and when a promotion was shown, or all of them. */
+  showLocations({ superUser, promoCode }: { superUser?: boolean; promoCode?: Code }): void {
+    send({ action: 'locations', all: superUser ? 1 : 0, promoCode }, (answer) => {
+      const { success, locations = [] } = answer as PromotionAnswer;
+      if (!success) return;
+      const showings = locations.map((showing) => ({ ...showing, time: parseDate(showing.SHOW_TIME)! }));
+      const [first] = showings;
+      if (!first) {
+        alert({ title: text('promo.list.reporting.title'), msg: text('no.data.text') });
+        return;
+      }
+      showDayRangeMap({
+        firstDay: first.time,
+        markers: this._getMarkers(showings),
+        getMarkers: (from, to) => this._getMarkers(showings.filter(({ time }) => time >= from && time <= to)),
+      });
+    });
+  }
+
+  private _getMarkers(showings: Showing[]): PlaceMarker[] {
+    return showings.map(({ LAT, LNG, TITLE, TAP_TIME, USER_CD, time }) => ({
+      position: new Position(LAT, LNG),
+      info: createPlaceInfo([
+        { label: 'Promotion', value: TITLE },
+        { label: 'Anzeige Zeit', value: formatDate(time, App.config.formatDateTime) },
+        { label: 'Geklickt', value: TAP_TIME ? 'Ja' : 'Nein' },
+        ...(USER_CD === undefined ? [] : [{ label: 'User', value: USER_CD, open: () => this._showUser(USER_CD) }]),
+      ]),
+    }));
+  }
+
+  _showUser(userObject: Code): void {
+    openView('panelSearchUserProfile', { userObject }, { showRendered: false });
+  }
+}
+
+interface RowOptions {
+  promoObject: Row;
+  history?: HistoryEntry;
+}
+
+interface StatusOptions {
+  promoCode: Code;
+  status: PromotionStatus;
+  callback?: Callback;
+}
+
+function send(params: Record<string, unknown>, callbackFunction: Callback): void {
+  dispatch({ controller: 'controllerApp', action: 'send', url: 'promoData', params, callbackFunction });
+}
+
+register('controllerAds', new AdsController());
