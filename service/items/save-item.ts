@@ -19,7 +19,7 @@ export interface ItemForm {
 /** Whether others may find an item. */
 export const WAITING = 0;
 const APPROVED = 1;
-const DECLINED = 2;
+export const DECLINED = 2;
 /** The item was private before: its members go on using it meanwhile. */
 export const USED_WHILE_WAITING = 3;
 

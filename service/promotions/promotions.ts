@@ -4,6 +4,8 @@ import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
 import { getItem, type ItemRow, noteChange, settingsOf } from '../items/item.ts';
 import { picturesOf } from '../items/item-fields.ts';
+import { APPROVED } from '../items/preview.ts';
+import { DECLINED as NOT_APPROVED, WAITING } from '../items/save-item.ts';
 import type { ItemSettings } from '../items/settings.ts';
 import { utcTime } from '../times.ts';
 
@@ -148,23 +150,20 @@ function refuseTooManyActive(db: Database, { userCode, superUser, settings }: Us
   if (db.get<{ count: number }>(sql, userCode)!.count >= Math.max(MOST_ACTIVE, promoLimit)) throw new Refused();
 }
 
-/** What the item's `isApproved` says. */
-const APPROVAL = { waiting: 0, approved: 1, declined: 2 };
-
 /** An item's own settings say whether it is promoted, so that they and the list never disagree. */
 function statusOfItem({ isApproved, isPublicPromote }: ItemSettings): PromotionStatus {
-  if (isApproved === APPROVAL.declined) return DECLINED;
-  if (isApproved !== APPROVAL.approved) return IN_REVIEW;
+  if (isApproved === NOT_APPROVED) return DECLINED;
+  if (isApproved !== APPROVED) return IN_REVIEW;
   return isPublicPromote === 1 ? ACTIVE : PAUSED;
 }
 
 /** One that is deleted here is private from then on: its members keep it. */
 const itemSettings: Record<PromotionStatus, Partial<ItemSettings>> = {
-  [ACTIVE]: { isApproved: APPROVAL.approved, isPublicPromote: 1 },
-  [DELETED]: { isApproved: APPROVAL.approved, isPublicPromote: 0, isPublic: 0 },
-  [IN_REVIEW]: { isApproved: APPROVAL.waiting },
-  [PAUSED]: { isApproved: APPROVAL.approved, isPublicPromote: 0 },
-  [DECLINED]: { isApproved: APPROVAL.declined },
+  [ACTIVE]: { isApproved: APPROVED, isPublicPromote: 1 },
+  [DELETED]: { isApproved: APPROVED, isPublicPromote: 0, isPublic: 0 },
+  [IN_REVIEW]: { isApproved: WAITING },
+  [PAUSED]: { isApproved: APPROVED, isPublicPromote: 0 },
+  [DECLINED]: { isApproved: NOT_APPROVED },
 };
 
 function setItemStatus(db: Database, item: ItemRow, status: PromotionStatus): void {
