@@ -3,6 +3,7 @@ import formbody from '@fastify/formbody';
 import multipart from '@fastify/multipart';
 import rateLimit from '@fastify/rate-limit';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
+import { measureAnswers } from './answer-times.ts';
 import { registerAvatars } from './avatars.ts';
 import { registerFiles } from './client-files.ts';
 import { followRequests, noteEvent, SERVER_ERROR } from './events.ts';
@@ -47,6 +48,7 @@ export async function createApp(settings: Partial<Settings> = {}): Promise<Fasti
   await app.register(multipart, { limits: { fileSize: 20 * MEGABYTE, files: 1 } });
   await app.register(rateLimit, { global: false });
   followRequests(app);
+  measureAnswers(app, service.db);
   registerPaths(app, service);
   registerAvatars(app);
   registerOutbox(app, service.outbox);

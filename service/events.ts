@@ -13,6 +13,11 @@ export const SERVER_ERROR = 3;
 /** Somebody has added something; the text says of which kind. */
 export const ADDED = 20;
 
+/** Somebody was shown a promotion, or has tapped it: "Showed", "Tapped". */
+export const PROMOTION = 30;
+/** How many milliseconds answers have taken for a while, on average. */
+export const ANSWER_TIME = 40;
+
 export type AddedKind =
   | 'users'
   | 'items'

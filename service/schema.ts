@@ -570,4 +570,23 @@ export const schema: readonly string[] = [
   -- The link was in a promotion.
   ALTER TABLE links ADD COLUMN adShowCode INTEGER REFERENCES promotionShowings ON DELETE SET NULL;
   `,
+  `
+  -- Promotions that are seen or tapped are events, too.
+  INSERT INTO events (userCode, type, text, device, clientVersion, createTime)
+    SELECT userCode, 30, 'Showed', '', '', showTime FROM promotionShowings WHERE showTime IS NOT NULL ORDER BY showTime;
+  INSERT INTO events (userCode, type, text, device, clientVersion, createTime)
+    SELECT userCode, 30, 'Tapped', '', '', tapTime FROM promotionShowings WHERE tapTime IS NOT NULL ORDER BY tapTime;
+  CREATE TRIGGER noteShowedOnInsert AFTER INSERT ON promotionShowings WHEN NEW.showTime IS NOT NULL
+    BEGIN INSERT INTO events (userCode, type, text, device, clientVersion, createTime)
+      VALUES (NEW.userCode, 30, 'Showed', '', '', NEW.showTime); END;
+  CREATE TRIGGER noteShowedOnUpdate AFTER UPDATE OF showTime ON promotionShowings WHEN NEW.showTime IS NOT NULL AND OLD.showTime IS NULL
+    BEGIN INSERT INTO events (userCode, type, text, device, clientVersion, createTime)
+      VALUES (NEW.userCode, 30, 'Showed', '', '', NEW.showTime); END;
+  CREATE TRIGGER noteTappedOnInsert AFTER INSERT ON promotionShowings WHEN NEW.tapTime IS NOT NULL
+    BEGIN INSERT INTO events (userCode, type, text, device, clientVersion, createTime)
+      VALUES (NEW.userCode, 30, 'Tapped', '', '', NEW.tapTime); END;
+  CREATE TRIGGER noteTappedOnUpdate AFTER UPDATE OF tapTime ON promotionShowings WHEN NEW.tapTime IS NOT NULL AND OLD.tapTime IS NULL
+    BEGIN INSERT INTO events (userCode, type, text, device, clientVersion, createTime)
+      VALUES (NEW.userCode, 30, 'Tapped', '', '', NEW.tapTime); END;
+  `,
 ];

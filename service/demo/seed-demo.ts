@@ -8,6 +8,8 @@ import { tellAll } from './household.ts';
 import { neighbourPictures, neighbours, tellNeighbours } from './neighbours.ts';
 import { demoPicture } from './pictures.ts';
 import { tellPromotions } from './promotions.ts';
+import { at, type Moment } from './story.ts';
+import { tellVisits } from './visits.ts';
 
 /** The members of the demonstration household and a friend, and where they were last. They all have one password. */
 const people = {
@@ -16,6 +18,10 @@ const people = {
   ben: { name: 'Ben Lindner', email: 'ben@example.org', place: [52.3731, 9.7342] },
   omar: { name: 'Omar Haddad', email: 'omar@example.org', place: [52.3805, 9.7291] },
 };
+
+/** Before they share anything. */
+const HOUSEHOLD_JOINED: Moment = [-385, 9];
+const NEIGHBOURS_JOINED: Moment = [-34, 17];
 
 /** Fills a new database with the demonstration: all of it or, when the service is killed meanwhile, nothing. */
 export async function seedDemo(service: Service): Promise<void> {
@@ -38,7 +44,8 @@ export async function seedDemo(service: Service): Promise<void> {
     const setPlace = 'UPDATE users SET lat = ?, lng = ? WHERE userCode = ?';
     const add = (name: keyof typeof everybody): User => {
       const { place, ...person } = everybody[name];
-      const { userCode } = addUser(db, { ...person, password, langCode: 1 });
+      const joined = name in people ? HOUSEHOLD_JOINED : NEIGHBOURS_JOINED;
+      const { userCode } = at(db, joined, () => addUser(db, { ...person, password, langCode: 1 }));
       db.run(sql, faces[`person-${name}`], rev, userCode);
       db.run(setPlace, ...place, userCode);
       return getUser(db, userCode)!;
@@ -49,6 +56,8 @@ export async function seedDemo(service: Service): Promise<void> {
     const strangers = { noor: add('noor'), tom: add('tom'), yuki: add('yuki') };
     tellNeighbours(db, strangers, pictures);
     tellPromotions(db, { ...household, ...strangers }, promotionPictures);
+    const { mia, anna, ben, omar } = household;
+    tellVisits(db, [mia, ben, anna, omar, ...Object.values(strangers)]);
     const { name, picture } = previewUser;
     addUser(db, { userCode: PREVIEW_USER, name, email: settings.previewEmail, password, langCode: 1 });
     db.run(sql, picture, rev, PREVIEW_USER);

@@ -1,13 +1,26 @@
-import type { AppDataAnswer, TextsAnswer } from '../../src/core/protocol.ts';
+import type {
+  AppDataAnswer,
+  DailyStatistics,
+  ErrorStatistics,
+  ServiceStatistics,
+  ServiceSummary,
+  TextsAnswer,
+} from '../../src/core/protocol.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { listItemsToApprove } from '../items/approval.ts';
 import { readTimezone } from '../local-times.ts';
 import { superUserOnly, userPath } from '../path.ts';
-import { countDaily, isPeriod } from '../service-statistics.ts';
+import type { Question } from '../statistics/by-day.ts';
+import { countErrors, countUse } from '../statistics/charts.ts';
+import { countDaily, isPeriod } from '../statistics/daily.ts';
+import { summarise } from '../statistics/summary.ts';
 import { text } from '../texts.ts';
 
 /** What those see who look after the service; and texts, for everybody. */
-export default userPath('appData', { appRes, ...superUserOnly({ daylyStats, getItemsToApprove }) });
+export default userPath('appData', {
+  appRes,
+  ...superUserOnly({ daylyStats, getAppSummary, errorStatistics, statistics, getItemsToApprove }),
+});
 
 const MOST_KEYS = 20;
 
@@ -18,10 +31,26 @@ function appRes({ params, langCode }: UserCall): TextsAnswer {
   return { success: true, values: known.map((key) => text(langCode, String(key))) };
 }
 
-function daylyStats({ params, service: { db } }: UserCall): AppDataAnswer {
+function daylyStats({ params, service: { db } }: UserCall): AppDataAnswer<DailyStatistics> {
   const period = params.text('period');
   if (!isPeriod(period)) throw new Refused();
   return { success: true, statistics: countDaily(db, period, readTimezone(params.json('timezone')).zone) };
+}
+
+function getAppSummary({ langCode, service: { db } }: UserCall): AppDataAnswer<ServiceSummary> {
+  return { success: true, statistics: summarise(db, langCode) };
+}
+
+function errorStatistics(call: UserCall): AppDataAnswer<ErrorStatistics> {
+  return { success: true, statistics: countErrors(call.service.db, readQuestion(call)) };
+}
+
+function statistics(call: UserCall): AppDataAnswer<ServiceStatistics> {
+  return { success: true, statistics: countUse(call.service.db, readQuestion(call)) };
+}
+
+function readQuestion({ params }: UserCall): Question {
+  return { zone: readTimezone(params.json('timezone')).zone, after: params.number('fromDate') ?? 0 };
 }
 
 /** All at once: the client shows them page by page. */

@@ -425,8 +425,8 @@ export interface PeopleAnswer extends Answer {
 }
 
 /** The answer to "appData", which only super users get. */
-export interface AppDataAnswer extends Answer {
-  statistics?: DailyStatistics;
+export interface AppDataAnswer<Statistics = unknown> extends Answer {
+  statistics?: Statistics;
   /** "getItemsToApprove" */
   itemsToApprove?: ItemToApprove[];
   hasMore?: boolean;
@@ -445,6 +445,43 @@ export interface DailyStatistics {
     /** Sums, by what they count. */
     dailyStats: Record<string, number>;
   };
+}
+
+/** Something was counted on a day, or in an hour or a minute. There is no row where nothing happened. */
+export interface StatisticsRow {
+  /** "Y-m-d" on the user's calendar; with hours or minutes it is in UTC. */
+  date: string;
+  value: number | string;
+  userCode?: WireCode;
+  [field: string]: unknown;
+}
+
+/** "statistics": figures by the day. Sent back as `fromDate`, `maxDate` asks for what has come since. */
+export interface ServiceStatistics {
+  /** Since when there are figures. */
+  minDate: string;
+  maxDate: string;
+  charts: Record<string, StatisticsRow[]>;
+}
+
+/** "errorStatistics" */
+export interface ErrorStatistics extends ServiceStatistics {
+  groupedErrors: GroupedErrorRow[];
+}
+
+export interface GroupedErrorRow {
+  date: string;
+  text: string;
+  /** 1 in the client, 2 between client and service, 3 in the service. */
+  type: number;
+  count: number;
+}
+
+/** "getAppSummary": how much there is of what, with items that strangers can find and with others. */
+export interface ServiceSummary {
+  minDate: string;
+  maxDate: string;
+  charts: { counts: Record<string, { public: number; private: number }> };
 }
 
 /** An item that waits until somebody has looked at it. */

@@ -30,6 +30,8 @@ Canvas.register(
 const TYPES = { line: 'line', area: 'line', pie: 'pie', column: 'bar', bar: 'bar' } as const;
 const BAR_WIDTH = 0.85;
 const COLUMN_WIDTH = 0.6;
+/** In pixels, of those with a gap between them. */
+const WIDEST_COLUMN = 72;
 const AREA_OPACITY = 0.5;
 /** Below a single line. */
 const GROUND_OPACITY = 0.15;
@@ -140,8 +142,10 @@ class Drawing {
         backgroundColor: this.resolve(color, GROUND_OPACITY),
         borderWidth: 2,
         cubicInterpolationMode: 'monotone',
-        pointRadius: 0,
+        // A single value is no line.
+        pointRadius: data.length === 1 ? 4 : 0,
         pointHoverRadius: 4,
+        pointBackgroundColor: this.resolve(color),
         pointHoverBackgroundColor: this.resolve(color),
         fill: series.length === 1 && 'start',
       };
@@ -168,6 +172,7 @@ class Drawing {
       hoverBackgroundColor: colors,
       categoryPercentage: width,
       barPercentage: 1,
+      maxBarThickness: width === 1 ? undefined : WIDEST_COLUMN,
     };
   }
 
@@ -267,20 +272,22 @@ class Drawing {
 
   private writeMarks(): Plugin {
     const { marks = [] } = this.chart;
-    const [lineColor, color] = [this.resolve('var(--kv-line-strong)'), this.resolve('var(--kv-text-quiet)')];
+    const [lineColor, color] = [this.resolve('var(--kv-line)'), this.resolve('var(--kv-text-quiet)')];
     const { family, size } = this.getFont();
     return {
       id: 'marks',
-      afterDatasetsDraw: ({ ctx, chartArea, scales }) => {
+      beforeDatasetsDraw: ({ ctx, chartArea, scales }) => {
         ctx.save();
-        Object.assign(ctx, { strokeStyle: lineColor, fillStyle: color, font: `${size}px ${family}` });
+        ctx.font = `${size}px ${family}`;
         let free = chartArea.left;
         for (const { index, text } of marks) {
           const x = scales.x!.getPixelForValue(index);
           const end = x + ctx.measureText(text).width + size;
+          ctx.fillStyle = lineColor;
           ctx.fillRect(x, chartArea.top, 1, chartArea.height);
           // Where they stand too close, only some have their text.
           if (x < free || end > chartArea.right) continue;
+          ctx.fillStyle = color;
           ctx.fillText(text, x + size / 3, chartArea.top + size);
           free = end;
         }

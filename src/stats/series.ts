@@ -1,20 +1,11 @@
-import type { Code } from '../base/code.ts';
 import { writeDate } from '../core/date-format.ts';
 import { addDays, startOfDay } from '../core/days.ts';
+import type { StatisticsRow } from '../core/protocol.ts';
 
 /** What is chosen to be shown: both days count whole. */
 export interface Selection {
   selectionFrom: Date;
   selectionTo: Date;
-}
-
-/** Something was counted on a day, or in an hour or a minute. There is no row where nothing happened. */
-export interface StatisticsRow {
-  /** "Y-m-d" on the service's calendar; with hours or minutes it is in UTC. */
-  date: string;
-  value: number | string;
-  userCode?: Code;
-  [field: string]: unknown;
 }
 
 export type Grouping = 'Y-m-d' | 'Y-m' | 'Y ';

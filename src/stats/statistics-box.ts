@@ -12,7 +12,7 @@ export type StatisticsLine = [label: MarkupValue, value: MarkupValue];
 export class StatisticsBox extends Container {
   override baseCls = 'statisticsBox';
   title = '';
-  /** The height of the chart in pixels; without it there is none. */
+  /** The height of the chart in pixels, without its legend; 0: there is none. */
   chartHeight = 0;
 
   private readonly lines = document.createElement('dl');
@@ -28,7 +28,6 @@ export class StatisticsBox extends Container {
     }
     this.el.append(this.lines);
     if (!this.chartHeight) return;
-    this.chartEl.style.height = `${this.chartHeight}px`;
     this.el.append(this.chartEl);
   }
 
@@ -43,7 +42,7 @@ export class StatisticsBox extends Container {
   /** Without one there is nothing to show for the chosen time. */
   setChart(chart?: Omit<Chart, 'title'>): void {
     this.clear();
-    this.chartEl.style.height = chart ? `${this.chartHeight}px` : '';
+    this.chartEl.style.setProperty('--chart-height', chart ? `${this.chartHeight}px` : '');
     if (chart) this.chart = drawChart(this.chartEl, { title: this.title, ...chart });
     else setContent(this.chartEl, markup`<p class="noData">${text('item.statistics.noData')}</p>`);
   }

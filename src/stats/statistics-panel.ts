@@ -31,7 +31,7 @@ const RECALCULATION_DELAY = 250;
 export abstract class ViewStatistics extends Panel {
   static override showRendered = false;
   override cls = 'panelStatistics';
-  override scroll = 'vertical' as const;
+  override scroll: 'vertical' | false = 'vertical';
   override autoRemoveWaiting = false;
   declare viewConfig: StatisticsConfig;
   /** The user chooses the time, and it is said which one is shown. */

@@ -1,23 +1,35 @@
 import './super-user.css';
+import { Button } from '../base/button.ts';
 import type { Component } from '../base/component.ts';
 import { dispatch } from '../base/registry.ts';
 import { hasView, openViewByName, registerView, type ViewOptions } from '../base/views.ts';
 import { createAppHeader } from '../components/app-header.ts';
 import { getCategory } from '../components/categories/categories.ts';
-import type { AppDataAnswer, ItemToApprove } from '../core/protocol.ts';
+import { logInfo } from '../core/log.ts';
+import type { AppDataAnswer, DailyStatistics, ItemToApprove, StatisticsPeriod } from '../core/protocol.ts';
+import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
 import { getUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
+import { PullRefreshPlugin } from '../toolkit/pull-refresh.ts';
+import { SegmentedButton } from '../toolkit/segmented-button.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
+import { StatsLineChart } from './activity-line.ts';
+import { askForFigures } from './service-answers.ts';
+import { StatsBoxes } from './stat-boxes.ts';
 
 declare module '../base/views.ts' {
   interface Views {
     panelSuperUser: ViewSuperUser;
   }
 }
+
+const KEY = 'vexa.com.app.daylyStats';
+const PERIODS: StatisticsPeriod[] = ['today', '24hours', 'thismonth', '30days'];
+const REFRESH_DELAY = 2000;
 
 interface Row {
   id: string;
@@ -52,6 +64,9 @@ export class ViewSuperUser extends Panel {
   override cls = 'superUserScreen';
   override scroll = 'vertical' as const;
   override hasMenuToolbar = true;
+  readonly dailyActivity = StatsLineChart.create();
+  readonly dailyStats = StatsBoxes.create();
+  private statsPeriod!: SegmentedButton;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -60,9 +75,65 @@ export class ViewSuperUser extends Panel {
   }
 
   override initComponentContent(): void {
+    this.statsPeriod = SegmentedButton.create({
+      items: PERIODS.map((id) => Button.create({ id, text: text(`superUser.period.${id}`), flex: 1 })),
+    });
+    this.statsPeriod.addListener(
+      'toggle',
+      (_control, _button, pressed) => pressed && this.refreshView(undefined, true),
+    );
     const rows = ROWS.filter(({ view }) => hasView(view)).map((row) => this.createRow(row));
-    this.add(createAppHeader(), FieldSet.create({ items: rows }));
+    this.add(
+      createAppHeader(),
+      this.statsPeriod,
+      this.dailyActivity,
+      this.dailyStats,
+      FieldSet.create({ items: rows }),
+    );
+    const pullRefresh = new PullRefreshPlugin({ refreshFn: (done) => this.refreshView(done), delay: REFRESH_DELAY });
+    pullRefresh.init(this);
     super.initComponentContent();
+    this.refreshView();
+  }
+
+  /** Shows the figures that the device has. Others are asked for when there are none, or the user wants new ones. */
+  refreshView(done?: () => void, force = false): void {
+    if (!done && !force && this.showStored()) return;
+    const period = (this.statsPeriod.pressedButton?.id ?? '24hours') as StatisticsPeriod;
+    const wait = done ? undefined : { target: this.dailyActivity };
+    const params = { action: 'daylyStats', period };
+    askForFigures<DailyStatistics>(
+      params,
+      ({ success, statistics }) => {
+        // Another period may have been chosen meanwhile.
+        const isWanted = this.isDestroyed || (this.statsPeriod.pressedButton?.id ?? period) === period;
+        if (success && statistics && isWanted) {
+          StoreLocalStorage.setItem(KEY, statistics);
+          if (!this.isDestroyed) this.draw(statistics);
+        }
+        done?.();
+      },
+      { wait },
+    );
+  }
+
+  private showStored(): boolean {
+    try {
+      const stored = StoreLocalStorage.getItem<DailyStatistics>(KEY);
+      if (stored) this.draw(stored);
+      return stored !== undefined;
+    } catch (error) {
+      logInfo('The stored figures cannot be drawn', String(error));
+      StoreLocalStorage.removeItem(KEY);
+      return false;
+    }
+  }
+
+  private draw({ period, minDate, maxDate, charts }: DailyStatistics): void {
+    this.statsPeriod.setPressed(period, true, true);
+    this.dailyActivity.groupedBy = period === 'thismonth' || period === '30days' ? 'hour' : 'minute';
+    this.dailyActivity.setStats(charts.appActivity, minDate, maxDate);
+    this.dailyStats.setStats(charts.dailyStats);
   }
 
   private createRow({ id, label, view, viewConfig, options = { showRendered: false } }: Row): Component {

@@ -1,16 +1,11 @@
-import type { DailyStatistics, StatisticsPeriod } from '../src/core/protocol.ts';
-import { type Database, seconds } from './database.ts';
-import { ADDED, CLIENT_ERROR, REQUEST_ERROR, SERVER_ERROR } from './events.ts';
-import { startOfLocalDay, writeLocalTime } from './local-times.ts';
-import { serverTime } from './times.ts';
-
-/** What happens in the whole service, in figures for those who look after it. */
+import type { DailyStatistics, StatisticsPeriod } from '../../src/core/protocol.ts';
+import { type Database, seconds } from '../database.ts';
+import { ADDED } from '../events.ts';
+import { startOfLocalDay, writeLocalTime } from '../local-times.ts';
+import { serverTime } from '../times.ts';
+import { IS_ACTIVITY, IS_CLIENT_ERROR, IS_SERVER_ERROR, IS_SHARING } from './kinds.ts';
 
 const DAY = 24 * 60 * 60;
-const CLIENT_ERRORS = `type IN (${CLIENT_ERROR}, ${REQUEST_ERROR})`;
-const IS_ACTIVITY = `type NOT IN (${CLIENT_ERROR}, ${REQUEST_ERROR}, ${SERVER_ERROR})`;
-const IS_NEW = `type = ${ADDED} AND text =`;
-const IS_SHARING = `type = ${ADDED} AND text NOT IN ('users', 'items')`;
 
 /** Since when, and how many letters of a time tell a row of the chart. */
 const periods: Record<StatisticsPeriod, { since: (now: number, zone: string) => number; letters: number }> = {
@@ -34,14 +29,15 @@ export function countDaily(db: Database, period: StatisticsPeriod, zone: string)
   const from = since(now, zone);
   const rows = `SELECT substr(datetime(createTime, 'unixepoch'), 1, ${letters}) AS date, count(*) AS value
     FROM events WHERE createTime >= ? AND ${IS_ACTIVITY} GROUP BY date ORDER BY date`;
+  const countAdded = (kind: string): string => `count(*) FILTER (WHERE type = ${ADDED} AND text = '${kind}')`;
   const sums = `SELECT
-      count(DISTINCT userCode) AS UNIQUE_USERS,
-      total(${IS_NEW} 'users') AS JOINED_USERS,
-      total(${IS_NEW} 'items') AS NEW_ITEMS,
-      total(${IS_ACTIVITY}) AS TOTAL_ACTIVITY,
-      total(${IS_SHARING}) AS TOTAL_SHARING_ACTIVITY,
-      total(type = ${SERVER_ERROR}) AS SERVER_ERRORS,
-      total(${CLIENT_ERRORS}) AS CLIENT_ERRORS
+      count(DISTINCT userCode) FILTER (WHERE ${IS_ACTIVITY}) AS UNIQUE_USERS,
+      ${countAdded('users')} AS JOINED_USERS,
+      ${countAdded('items')} AS NEW_ITEMS,
+      count(*) FILTER (WHERE ${IS_ACTIVITY}) AS TOTAL_ACTIVITY,
+      count(*) FILTER (WHERE ${IS_SHARING}) AS TOTAL_SHARING_ACTIVITY,
+      count(*) FILTER (WHERE ${IS_SERVER_ERROR}) AS SERVER_ERRORS,
+      count(*) FILTER (WHERE ${IS_CLIENT_ERROR}) AS CLIENT_ERRORS
     FROM events WHERE createTime >= ?`;
   return {
     period,

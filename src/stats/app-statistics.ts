@@ -1,0 +1,113 @@
+import type { Component } from '../base/component.ts';
+import { openView, registerView, type ViewName } from '../base/views.ts';
+import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
+import { AppStatisticsScreen, createServiceBox } from './app-screen.ts';
+import { completeDateArray2 } from './series.ts';
+import { type Chosen, type ColumnOptions, createColumns, createDeviceColumns, writeBucket } from './service-columns.ts';
+import type { StatisticsBox } from './statistics-box.ts';
+
+declare module '../base/views.ts' {
+  interface Views {
+    panelAppStatistics: ViewAppStatistics;
+  }
+}
+
+/** Charts by the kind of client, and how each is drawn. */
+const CHARTS: Record<string, ColumnOptions> = {
+  appActivity: { hasPrognosis: true, marksYears: true },
+  sharingActivity: { hasPrognosis: true, marksYears: true },
+  uniqueUsers: { groupByUserCode: true },
+  users: { hasPrognosis: true },
+  items: { hasPrognosis: true },
+};
+
+/** How much the service is used, by whom and with what. Two details are a tap away. */
+export class ViewAppStatistics extends AppStatisticsScreen {
+  private readonly daily = createServiceBox('dailyActivity', 100);
+  private readonly boxes = Object.fromEntries(Object.keys(CHARTS).map((name) => [name, createServiceBox(name)]));
+  private readonly ads = createServiceBox('ads');
+  private readonly performance = createServiceBox('performance');
+
+  protected override createContent(): Component[] {
+    const { appActivity, sharingActivity, ...others } = this.boxes as Record<string, StatisticsBox>;
+    appActivity!.add(this.createRow('appActivityDetails', 'panelAppActivity'));
+    sharingActivity!.add(this.createRow('sharingActivityDetails', 'panelSharingActivity'));
+    return [this.daily, appActivity!, sharingActivity!, ...Object.values(others), this.ads, this.performance];
+  }
+
+  private createRow(id: string, view: ViewName): FieldSet {
+    const row = TextFieldOption.create({
+      id,
+      label: text(`superUser.chart.${id}`),
+      image: { img: getImageUrl('statistics.png'), mask: true },
+      hasNarrow: true,
+      handler: () => {
+        this.setActiveElement(id);
+        openView(view, this.viewConfig);
+      },
+    });
+    return FieldSet.create({ items: [row] });
+  }
+
+  protected override renderCharts(): void {
+    const chosen = this.viewConfig as Chosen;
+    this.showDaily(chosen);
+    for (const [name, options] of Object.entries(CHARTS)) {
+      this.boxes[name]!.setChart(createDeviceColumns(this.rowsOf(name), chosen, options));
+    }
+    this.ads.setChart(
+      createColumns(
+        this.rowsOf('ads').filter(({ cat }) => cat === 'Showed' || cat === 'Tapped'),
+        chosen,
+        {
+          splitBy: 'cat',
+          parts: ['Showed', 'Tapped'],
+          nameOf: (part) => text(`superUser.ads.${part}`),
+          hasPrognosis: true,
+        },
+      ),
+    );
+    this.showPerformance(chosen);
+  }
+
+  private showDaily({ grouped, ...selection }: Chosen): void {
+    const days = completeDateArray2(this.rowsOf('appActivity'), selection).stats;
+    const isNewYear = ({ date }: { date: Date }): boolean => date.getMonth() === 0 && date.getDate() === 1;
+    this.daily.setChart({
+      kind: 'line',
+      labels: days.map((day) => writeBucket(day, grouped)),
+      series: [
+        {
+          name: text('superUser.activity'),
+          color: 'var(--kv-dark-gray-light)',
+          values: days.map(({ value }) => value),
+        },
+      ],
+      axis: { min: 0 },
+      reactsToTouch: true,
+      marks: days.flatMap((day, index) =>
+        grouped === 'Y-m' && isNewYear(day) ? [{ index, text: String(day.date.getFullYear()) }] : [],
+      ),
+    });
+  }
+
+  private showPerformance(chosen: Chosen): void {
+    const { grouped } = chosen;
+    const { stats } = completeDateArray2(this.rowsOf('performance'), chosen, { groupBy: grouped, avg: true });
+    const values = stats.map(({ value }) => value);
+    const name = text('superUser.performance');
+    this.performance.setChart({
+      kind: 'column',
+      labels: stats.map((bucket) => writeBucket(bucket, grouped)),
+      series: [{ name, color: 'var(--kv-accent)', values, texts: values.map((value) => `${value?.toFixed(1)} ms`) }],
+      hasLegend: true,
+      reactsToTouch: true,
+      axis: { min: 0, write: (value) => `${value} ms` },
+    });
+  }
+}
+
+registerView('panelAppStatistics', ViewAppStatistics);
