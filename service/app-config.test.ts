@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { addUser } from './accounts.ts';
 import { seconds } from './database.ts';
 import { hashToken } from './secrets.ts';
-import { startService, synced, TestClient } from './testing/client.ts';
+import { PASSWORD, startService, synced, TestClient, TestUser } from './testing/client.ts';
 import { newVersionFor } from './versions.ts';
 
 const EMAIL = 'nora@example.org';
@@ -72,16 +72,21 @@ test('a link logs in with a value that was made for it, more than once and until
   for (const uid of ['old', EMAIL, '']) expect(await open(uid)).toEqual({ success: false, code: 0 });
 });
 
-test('only who administers the service can look at it as somebody else', async () => {
-  const { app, address } = await startService();
-  const client = new TestClient(address);
-  await client.signUp({ app }, EMAIL, 'abcd');
-  addUser(app.service.db, { email: 'ben@example.org', password: '', langCode: 1, name: 'Ben' });
-  const seeBen = () => client.send('bin/appConfig', { action: 'insert', uid: 'ben@example.org', appStatus: 2 });
-  expect(await seeBen()).toEqual({ success: false });
-  app.service.db.run('UPDATE users SET superUser = 1 WHERE name = ?', '');
-  expect((await seeBen()).userConfig).toMatchObject({ name: 'Ben', superUser: false });
-  expect(synced(await client.send('treeData'), 0)).toMatchObject({ name: 'Ben' });
+test('only a super user sees the client as somebody else, until that log-in ends, and his own can end before it', async () => {
+  const running = await startService({ superUsers: ['sue@example.org'] });
+  const [sue, ben] = [await TestUser.signUp(running, 'Sue'), await TestUser.signUp(running, 'Ben')];
+  const seeAs = (client: TestClient, uid: unknown) => client.send('bin/appConfig', { action: 'insert', uid });
+  expect(await seeAs(ben, sue.email)).toEqual({ success: false });
+  for (const uid of [sue.email, 'nobody@example.org', '']) expect((await seeAs(sue, uid)).success, uid).toBe(false);
+
+  const { aid: own } = await sue.logIn(sue.email, PASSWORD);
+  const answer = await seeAs(sue, ben.userCode);
+  expect(answer.userConfig).toMatchObject({ name: 'Ben', superUser: false });
+  expect(synced(answer, 0)).toMatchObject({ name: 'Ben' });
+  await sue.send('account', { action: 'logout', aid: own, uid: sue.email });
+  expect(synced(await sue.send('treeData', { sy_ts: 0 }), 0)).toMatchObject({ name: 'Ben' });
+  await sue.send('account', { action: 'logout', aid: answer.aid, uid: ben.email });
+  expect((await sue.send('treeData')).success).toBe(false);
 });
 
 test('clients hear of a newer version, number by number', () => {

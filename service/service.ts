@@ -16,6 +16,8 @@ export class Service {
   readonly passwords: Passwords;
   readonly codes: ConfirmationCodes;
   readonly outbox = new Outbox();
+  /** What super users switch while the service runs, by name. */
+  readonly switches: Record<string, boolean> = { PUSH_TEST: false };
 
   constructor(settings: Settings) {
     const folder = settings.dataFolder;

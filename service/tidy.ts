@@ -24,6 +24,15 @@ export function tidyUp(db: Database): void {
   const time = seconds();
   if (time - (lastTimes.get(db) ?? 0) < DAY) return;
   lastTimes.set(db, time);
-  for (const [table, column, age] of ages) db.run(`DELETE FROM ${table} WHERE ${column} < ?`, time - age);
+  removeOldRows(db);
+}
+
+/** Answers how many rows have gone. */
+export function removeOldRows(db: Database): number {
+  const time = seconds();
   db.run('UPDATE events SET ip = NULL WHERE ip IS NOT NULL AND createTime < ?', time - ADDRESS_AGE);
+  return ages.reduce(
+    (count, [table, column, age]) => count + db.run(`DELETE FROM ${table} WHERE ${column} < ?`, time - age),
+    0,
+  );
 }

@@ -63,12 +63,13 @@ function logInByAddress(call: Call): AppConfigAnswer {
   return { ...configure(call, user), aid: token, sync: buildWholeTree(db, user.userCode) };
 }
 
-/** Who administers the service may look at the client as somebody else: by his code or his address. */
+/** Who looks after the service may see the client as somebody else: by his code or his address. */
 const seeAs = superUserOnly((call): AppConfigAnswer => {
   const { db } = call.service;
   const uid = call.params.text('uid');
   const user = /^\d+$/.test(uid) ? getUser(db, Number(uid)) : findUser(db, uid);
-  if (!user || user.deleted === 1) throw new Refused();
-  startSession(call, addLogin(db, user.userCode, 'web').login);
-  return { ...configure(call), userConfig: userConfig(user) };
+  if (!user || user.deleted === 1 || user.userCode === call.user.userCode) throw new Refused();
+  const { login, token } = addLogin(db, user.userCode, 'web');
+  startSession(call, login);
+  return { ...configure(call), aid: token, userConfig: userConfig(user), sync: buildWholeTree(db, user.userCode) };
 });

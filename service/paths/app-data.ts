@@ -6,6 +6,7 @@ import type {
   ServiceSummary,
   TextsAnswer,
 } from '../../src/core/protocol.ts';
+import { findPlace } from '../address-places.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { listItemsToApprove } from '../items/approval.ts';
 import { readTimezone } from '../local-times.ts';
@@ -19,7 +20,15 @@ import { text } from '../texts.ts';
 /** What those see who look after the service; and texts, for everybody. */
 export default userPath('appData', {
   appRes,
-  ...superUserOnly({ daylyStats, getAppSummary, errorStatistics, statistics, getItemsToApprove }),
+  ...superUserOnly({
+    daylyStats,
+    getAppSummary,
+    errorStatistics,
+    statistics,
+    getItemsToApprove,
+    iplocation,
+    setServerConfig,
+  }),
 });
 
 const MOST_KEYS = 20;
@@ -56,4 +65,16 @@ function readQuestion({ params }: UserCall): Question {
 /** All at once: the client shows them page by page. */
 function getItemsToApprove({ service: { db } }: UserCall): AppDataAnswer {
   return { success: true, hasMore: false, itemsToApprove: listItemsToApprove(db) };
+}
+
+function iplocation({ params }: UserCall): AppDataAnswer {
+  const ipData = findPlace(params.text('ip'));
+  return { success: ipData !== undefined, ipData };
+}
+
+function setServerConfig({ params, service: { switches } }: UserCall): AppDataAnswer {
+  const name = params.text('config');
+  if (!Object.hasOwn(switches, name)) throw new Refused();
+  switches[name] = params.flag('value');
+  return { success: true };
 }

@@ -230,7 +230,7 @@ export interface AppConfiguration {
 export interface AppConfigAnswer extends Answer {
   config?: AppConfiguration;
   newVersion?: NewVersion;
-  /** Only for a log-in by a value in the page's address. */
+  /** Only for a log-in by a value in the page's address, and with `userConfig`. */
   aid?: string;
   /** Only when a super user looks at the client as somebody else. */
   userConfig?: UserConfig;
@@ -430,6 +430,26 @@ export interface AppDataAnswer<Statistics = unknown> extends Answer {
   /** "getItemsToApprove" */
   itemsToApprove?: ItemToApprove[];
   hasMore?: boolean;
+  /** "iplocation" */
+  ipData?: AddressPlace;
+}
+
+/** Roughly where an internet address is. */
+export interface AddressPlace {
+  city: string;
+  country: string;
+  lat: number;
+  lng: number;
+}
+
+/** The answer to "test": what those check and repair who look after the service. They read most of it themselves. */
+export interface TestAnswer extends Answer, Partial<AddressPlace> {
+  /** "itemList": the codes of all items. */
+  itemList?: number[];
+  /** "split": the item's costs that count, and those that can't. */
+  processedCostCodes?: number[];
+  failedCodes?: number[];
+  [info: string]: unknown;
 }
 
 export type StatisticsPeriod = 'today' | '24hours' | 'thismonth' | '30days';
