@@ -87,7 +87,7 @@ function writeDay(row: CalendarRow, fromDate: Date): string {
 
 function drawUserName(row: CalendarRow): MarkupValue {
   if (row.fromText || isFreeTime(row)) return '';
-  return markup`<div class="ux-standard-list-time">${getMemberName(row.userCode)}${row.interval ? markup`<span class="repeat_mask"></span>` : ''}</div>`;
+  return markup`<div class="ux-standard-list-time"><span class="name">${getMemberName(row.userCode)}</span>${row.interval ? markup`<span class="repeat_mask"></span>` : ''}</div>`;
 }
 
 /** How long a booking lasts, or when it ends; how long the item is free. */

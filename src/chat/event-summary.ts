@@ -91,7 +91,8 @@ function summarizeCosts({ status, newObject, oldObject }: EventOf<'costs'>, item
   const change = oldObject ? members - oldObject.members : 0;
   if (costType === GROUP_EXPENSE && members > 0 && (isNew || change !== 0)) {
     const afterText = change !== 0 && `${change > 0 ? '+' : ''}${change}`;
-    chips.push(InlineInfo.getMarkup({ type: 'people', value: members, afterText }));
+    const people = InlineInfo.getMarkup({ type: 'people', value: members, afterText });
+    chips.push(markup`<span class="eventPeople">${people}</span>`);
   }
   const kind = receiver ? 'blanceCosts' : 'costs';
   return writeLine(status && status !== 'finished' && `message.item.title.${kind}.${status}`, chips, info);

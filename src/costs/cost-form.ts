@@ -311,6 +311,7 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
       value: valuta,
       yearFrom: year - 1,
       yearTo: year + YEARS_AHEAD,
+      doneButtonText: text('finish'),
       destroyOnHide: true,
     });
     picker.addListener('change', (_picker, date) => {

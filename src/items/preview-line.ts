@@ -24,7 +24,14 @@ export function getMessage(row: PreviewedMessage): Markup {
       values: { userName: row.lastMessageUserName ?? '' },
       links: false,
     });
-  return markup`${row.subName && markup`<b>${row.subName}:</b> `}${value}`;
+  return markup`${row.subName && drawSender(row.subName)}${value}`;
+}
+
+/** In parts, since the last name is left out before the first one. */
+function drawSender(name: string): Markup {
+  const [first, ...others] = name.split(' ');
+  const last = others.length > 0 && markup`<span class="lastName"> ${others.join(' ')}</span>`;
+  return markup`<b><span class="firstName">${first}</span>${last}<span class="colon">:</span></b> `;
 }
 
 function describeEvent(row: PreviewedMessage, source: string): MarkupValue {

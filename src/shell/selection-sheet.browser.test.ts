@@ -48,7 +48,7 @@ const chooseRows = (config: RowSelectionOptions) =>
 const texts = (selector: string) => [...sheet.el.querySelectorAll(selector)].map((el) => el.textContent);
 const tap = (name: string) =>
   userEvent.click([...sheet.el.querySelectorAll('.ux-standard-list-title')].find((el) => el.textContent === name)!);
-const accept = () => userEvent.click(sheet.el.querySelector('.buttonCancel')!);
+const accept = () => userEvent.click(sheet.el.querySelector('.toolbarRight .kv-button')!);
 const accepted = (...args: unknown[]) => until(() => expect(callback).toHaveBeenCalledExactlyOnceWith(...args));
 
 it('lists the members by their state, and whoever has left but is chosen', async () => {

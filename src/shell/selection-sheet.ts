@@ -1,5 +1,6 @@
 import '../toolkit/select-box.css';
 import './selection-sheet.css';
+import { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { makeTappable } from '../base/gestures.ts';
@@ -48,7 +49,7 @@ export interface SelectionOptions extends ViewConfig {
   ) => void;
 }
 
-/** The list whose rows are chosen by tapping them. The cross hands over what is chosen; the back button doesn't. */
+/** The list whose rows are chosen by tapping them. "Done" hands over what is chosen; the cross and the back button don't. */
 export abstract class SelectionSheet extends Sheet {
   override layout = 'fit' as const;
   override keepsFocus = true;
@@ -63,8 +64,14 @@ export abstract class SelectionSheet extends Sheet {
 
   protected override initComponent(): void {
     super.initComponent();
-    const done = createCloseButton(() => this.onAccept(), text('finish'));
-    this.addDocked(Toolbar.create({ titleBottom: this.viewConfig.title, left: [done] }));
+    const done = Button.create({ text: text('finish'), ui: 'confirm', handler: () => this.onAccept() });
+    this.addDocked(
+      Toolbar.create({
+        left: [createCloseButton(() => this.hide())],
+        right: [done],
+        titleBottom: this.viewConfig.title,
+      }),
+    );
     // The next question has other rows.
     this.addListener('hide', () => this.destroy());
   }

@@ -1,5 +1,6 @@
 import type { ComponentEvents } from '../base/component.ts';
 import type { Store } from '../base/store.ts';
+import { text } from '../core/texts.ts';
 import { OptionRow } from './option-row.ts';
 import { Picker } from './picker.ts';
 import { Slot } from './picker-slot.ts';
@@ -87,7 +88,7 @@ export class SelectField extends OptionRow {
   private createPicker(): Picker {
     const { slotName: name, valueField, displayField, store } = this;
     const slot = Slot.create({ name, valueField, displayField, store, data: this.options });
-    const picker = Picker.create({ slots: [slot] });
+    const picker = Picker.create({ slots: [slot], doneButtonText: text('finish') });
     picker.addListener('change', (_picker, value) => this.onPickerChange(value[name]));
     return picker;
   }
