@@ -63,6 +63,10 @@ function playInPage(name: string | undefined, inBackground: boolean): PlayingSou
   start(audio, source, false);
   const isPlaying = (): boolean => audio.getAttribute('src') === source;
   return {
+    play: () => {
+      if (isPlaying()) audio.play().catch(() => {});
+      else start(audio, source, false);
+    },
     stop: () => {
       if (!isPlaying()) return;
       audio.pause();

@@ -49,6 +49,7 @@ const others: ScreenModules = [
   [['panelConfirmation', 'panelConfirmationAppContainer'], () => import('../account/confirmation.ts')],
   [['panelCreateProfile'], () => import('../account/create-profile.ts')],
   [['panelNotification', 'panelSubNotification'], () => import('../account/notifications.ts')],
+  [['panelIntro1'], () => import('../account/introduction/introduction.ts')],
   [['panelAbout'], () => import('../account/about.ts')],
   [['panelChangelog'], () => import('../account/changelog.ts')],
   [['panelFeedback'], () => import('../stats/feedback.ts')],

@@ -29,6 +29,8 @@ export interface Device {
   /** How often "backbutton" has something to do. A phone's own button needs no telling. */
   setBackSteps?(steps: number): void;
   hideSplashScreen(): void;
+  /** The screen doesn't go dark until what it answers is called. Browsers have none. */
+  keepAwake?(): () => void;
   readonly statusBar: StatusBar;
 
   /** Fails when the user takes or chooses no picture. */
@@ -164,6 +166,8 @@ export interface PlayingSound {
   stop(): void;
   /** 0 to 1 */
   setVolume(volume: number): void;
+  /** Lets it begin after all: browsers refuse to before the user has touched the page. */
+  play?(): void;
 }
 
 /** Sounds that are loaded first and then known by their id. */

@@ -50,6 +50,11 @@ export class FakeDevice extends Observable<DeviceEvents> implements Device {
     },
   };
 
+  keepAwake(): () => void {
+    this.note('keepAwake');
+    return () => this.note('letSleep');
+  }
+
   readonly nativeAudio: NativeAudio = {
     preloadSimple: async (...args) => this.note('preloadSimple', ...args),
     preloadComplex: async (...args) => this.note('preloadComplex', ...args),
