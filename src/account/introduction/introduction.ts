@@ -17,17 +17,16 @@ import { sendEventTracking } from '../../core/usage.ts';
 import { Panel } from '../../toolkit/panel.ts';
 import { Player } from './player.ts';
 import { Stage } from './stage.ts';
-import { steps } from './steps/steps.ts';
+import { loadPictures, steps } from './steps/steps.ts';
 
 const MUSIC = 'intro_music_short.mp3';
 const MUSIC_VOLUME = 0.8;
 /** The buttons are seen for so long, and the story begins when they have gone. */
 const BUTTONS_SHOWN = 3000;
-/** The size of the screen that the texts are made for. */
-const MEASURE = { width: 336, height: 651 };
 
 /** A short story about Tom, who wants a car, with pictures that move, sounds and music. It can be skipped at any time. */
 export class ViewIntro1 extends Panel {
+  override id = 'panelIntro1';
   override cls = 'background_nomask';
   override backgroundNoForm = true;
   declare viewConfig: { onEnd?: (view: ViewIntro1) => void };
@@ -36,6 +35,8 @@ export class ViewIntro1 extends Panel {
   /** Whether the music is meant to be heard. */
   playMusic = true;
   musicStream?: PlayingSound;
+  /** Held, so that the browser keeps them until they are shown. */
+  pictures: HTMLImageElement[] = [];
   readonly stage = new Stage();
   readonly endMask = new Animation();
   private readonly player = new Player(this);
@@ -78,9 +79,7 @@ export class ViewIntro1 extends Panel {
 
   override onViewReady(): void {
     super.onViewReady();
-    const { width, height } = lookup('viewport').getViewportSize();
-    const maxRatio = Math.min(height / MEASURE.height, width / MEASURE.width);
-    this.el.style.setProperty('--intro-ratio', String(maxRatio));
+    document.body.classList.add('hasIntroduction');
     this.endMask.mask = document.createElement('div');
     this.endMask.mask.className = 'endMask';
     this.body.append(this.endMask.mask);
@@ -91,6 +90,7 @@ export class ViewIntro1 extends Panel {
       this.listenTo(App, 'resume', () => this.mute(false)),
     ];
     if (App.config.appOS === 'iOS') this.letSleep = device.keepAwake?.();
+    this.pictures = loadPictures();
     this.onbodyTap();
     this.later(BUTTONS_SHOWN, () => this.playStep(0));
   }
@@ -183,12 +183,13 @@ export class ViewIntro1 extends Panel {
     this.toolbarDelay.cancel();
     this.endMask.stop();
     this.letSleep?.();
+    document.body.classList.remove('hasIntroduction');
     this.effect?.stop();
     this.musicStream?.stop();
     // The resume that follows would start the music again.
     for (const stop of this.stopListening) stop();
     lookup('viewport').showStatusBar();
-    if (this.viewReady) onResume();
+    if (App.config.pausing) onResume();
   }
 }
 

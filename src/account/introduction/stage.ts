@@ -31,7 +31,7 @@ interface Measures extends Size {
   maxHeight: number;
 }
 
-/** At the sides of a group of pictures, together. */
+/** Beside a group of pictures, on both sides together. */
 const MARGIN = 40;
 
 /** What a step puts its pieces on: a column in the middle of the screen. */
@@ -57,6 +57,11 @@ export class Stage {
     return [...this.el.querySelectorAll<HTMLElement>('.anim')];
   }
 
+  /** The addresses of all pictures on it. */
+  getPictures(): string[] {
+    return [...this.el.querySelectorAll<HTMLElement>('[data-image]')].map((el) => el.dataset.image as string);
+  }
+
   /** What the pieces of a fixed height leave. */
   getMaxFreeHeight(): number {
     const fixed = [...this.el.querySelectorAll<HTMLElement>(':scope > .fixedHeight')];
@@ -66,13 +71,13 @@ export class Stage {
     }, this.el.offsetHeight);
   }
 
+  getFreeWidth(): number {
+    return this.el.offsetWidth - MARGIN;
+  }
+
   /** As large as a picture can be beside the others of its group. */
   getHeightRatio({ width, height, totalWidth = width, maxHeight }: Measures): Size {
-    const scale = Math.min(
-      this.getMaxFreeHeight() / height,
-      maxHeight / height,
-      (this.el.offsetWidth - MARGIN) / totalWidth,
-    );
+    const scale = Math.min(this.getMaxFreeHeight() / height, maxHeight / height, this.getFreeWidth() / totalWidth);
     return { width: width * scale, height: height * scale };
   }
 }
@@ -89,7 +94,8 @@ function build({ cls, text, picture, size, style, items = [] }: Piece): HTMLElem
   if (text) setContent(el, textMarkup(text));
   if (picture) {
     el.classList.add('picture');
-    el.style.backgroundImage = cssUrl(getImageUrl(picture));
+    el.dataset.image = getImageUrl(picture);
+    el.style.backgroundImage = cssUrl(el.dataset.image);
   }
   if (size) el.style.width = `${size.width}px`;
   if (size?.height) el.style.height = `${size.height}px`;

@@ -45,7 +45,7 @@ export function initStep3(stage: Stage): Entry[] {
     changing('titleTrialsEnd', 'text10'),
   );
   const free = stage.getMaxFreeHeight() / 1940;
-  const problem = Math.min(440 * free, 130);
+  const problem = Math.min(440 * free, 130, stage.getFreeWidth() / 3);
   const trial = Math.min(500 * free, 100);
   const problemSize = { width: problem, height: problem };
   stage.insertAfter(
@@ -53,13 +53,13 @@ export function initStep3(stage: Stage): Entry[] {
       cls: 'row beyond',
       items: [
         {
-          cls: 'expenses anim',
+          cls: 'expenses anim problem',
           picture: 'intro_expenses.png',
           size: problemSize,
           style: { translate: '-200cqw 0' },
         },
-        { cls: 'calendar anim', picture: 'intro_calendar.png', size: problemSize },
-        { cls: 'position anim', picture: 'intro_position.png', size: problemSize },
+        { cls: 'calendar anim problem', picture: 'intro_calendar.png', size: problemSize },
+        { cls: 'position anim problem', picture: 'intro_position.png', size: problemSize },
       ],
     },
     'faceText',

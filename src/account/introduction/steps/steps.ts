@@ -1,5 +1,5 @@
 import type { Entry } from '../player.ts';
-import type { Stage } from '../stage.ts';
+import { Stage } from '../stage.ts';
 import { initStep3 } from './attempts.ts';
 import { initStep5 } from './goodbye.ts';
 import { initStep1 } from './greeting.ts';
@@ -10,3 +10,16 @@ import { initStep2 } from './story.ts';
 type Step = (stage: Stage) => Entry[];
 
 export const steps: Step[] = [initStep1, initStep2, initStep3, initStep4, initStep5];
+
+/** Begins to load all pictures, so that each is there at its entrance. They are kept for as long as the answer is. */
+export function loadPictures(): HTMLImageElement[] {
+  return steps.flatMap((step) => {
+    const rehearsal = new Stage();
+    step(rehearsal);
+    return rehearsal.getPictures().map((address) => {
+      const picture = new Image();
+      picture.src = address;
+      return picture;
+    });
+  });
+}
