@@ -53,6 +53,7 @@ export function deleteAccount(send: Send): void {
   });
 }
 
+/** Afterwards `onEnd` says what follows; without it, the user is back where he was. */
 export function showIntro(onEnd?: () => void): void {
   const viewport = lookup('viewport');
   viewport.hideStatusBar(() =>
@@ -65,7 +66,7 @@ export function showIntro(onEnd?: () => void): void {
           else viewport.getActiveView()?.onBackAction();
         },
       },
-      { history: false },
+      { history: !onEnd },
     ),
   );
 }
