@@ -9,6 +9,7 @@ import { ViewIntro1 } from './introduction.ts';
 
 /** The story with all its steps, in milliseconds. */
 const STORY = 135_000;
+const MUSIC = 'res/snd/intro_music_short.mp3';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -29,9 +30,12 @@ function read({ stage }: ViewIntro1): string {
     .join(' ');
 }
 
-const sounds = (kind: 'audioStream' | 'backgroundAudioStream'): HTMLAudioElement[] => [
-  ...document.querySelectorAll<HTMLAudioElement>(`#${kind} audio`),
-];
+/** What sounds, and how loud: effects or the music. */
+function hear(kind: 'audioStream' | 'backgroundAudioStream'): string | undefined {
+  const audio = document.getElementById(kind) as HTMLAudioElement | null;
+  const source = audio?.getAttribute('src');
+  return source ? `${source} ${audio?.volume}` : undefined;
+}
 
 test.each<LanguageCode>([1, 2, 3, 4])('the story runs to its end in language %s and ends once', (language) => {
   loadTexts(language);
@@ -114,7 +118,7 @@ test('no sound is heard while sounds are switched off', () => {
   const onEnd = vi.fn();
   showScreen(ViewIntro1, { onEnd });
   vi.advanceTimersByTime(20_000);
-  expect([...sounds('audioStream'), ...sounds('backgroundAudioStream')]).toEqual([]);
+  expect([hear('audioStream'), hear('backgroundAudioStream')]).toEqual([undefined, undefined]);
   vi.advanceTimersByTime(STORY);
   expect(onEnd).toHaveBeenCalled();
 });
@@ -123,18 +127,18 @@ test('silenced before the music begins, it stays silent until the sound is wante
   const view = showScreen(ViewIntro1);
   press('Sound off');
   vi.advanceTimersByTime(20_000);
-  const [music] = sounds('backgroundAudioStream');
-  expect([music?.volume, sounds('audioStream')]).toEqual([0, []]);
+  const music = (): string | undefined => hear('backgroundAudioStream');
+  expect([music(), hear('audioStream')]).toEqual([`${MUSIC} 0`, undefined]);
   press('Sound on');
   vi.advanceTimersByTime(10);
-  expect(music?.volume).toBe(1);
+  expect(music()).toBe(`${MUSIC} 1`);
   App.fireEvent('pause');
-  expect(music?.volume).toBe(0);
+  expect(music()).toBe(`${MUSIC} 0`);
   App.fireEvent('resume');
-  expect([music?.volume, view.playEffects]).toEqual([1, true]);
+  expect([music(), view.playEffects]).toEqual([`${MUSIC} 1`, true]);
   view.destroy();
   App.fireEvent('resume');
-  expect(sounds('backgroundAudioStream')).toEqual([]);
+  expect(music()).toBeUndefined();
 });
 
 test('a phone stays awake for the story, and its music starts again after a pause', async () => {
