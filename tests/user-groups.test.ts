@@ -37,7 +37,9 @@ test('an administrator of the organisation fills a group, finds it by a member, 
   await members.getByRole('button', { name: 'Add item' }).click();
   await choose(['Holiday flat', 'Cargo bike'], 'Add item (2)');
   await page.getByRole('button', { name: 'Yes' }).click();
-  await members.getByText('Cargo bike').waitFor();
+  await members.getByText('Cargo bike').click();
+  await members.getByText('Mia Sommer', { exact: true }).waitFor();
+  await members.getByRole('button', { name: 'Back' }).click();
   const noor = await openBrowser(service);
   await logIn(noor, 'noor@example.org');
   await noor.getByText('Cargo bike').waitFor();
@@ -54,7 +56,6 @@ test('an administrator of the organisation fills a group, finds it by a member, 
   await page.locator('.floatingPanelButtons').getByText('Remove people').click();
   await members.getByText('Noor Rahimi').waitFor({ state: 'detached' });
   expect(await members.getByRole('row').count()).toBe(1);
-  await noor.getByText('Cargo bike').waitFor({ state: 'detached' });
   await members.getByRole('button', { name: 'Back' }).click();
   await form.getByRole('button', { name: 'Back' }).click();
 

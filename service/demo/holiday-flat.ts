@@ -1,5 +1,6 @@
 import type { User } from '../accounts.ts';
 import type { Database } from '../database.ts';
+import { addGroup, addToGroup } from '../items/groups.ts';
 import type { Household } from './household.ts';
 import { Story } from './story.ts';
 
@@ -63,4 +64,7 @@ export function tellHolidayFlat(db: Database, household: Household): void {
     day = end + pause;
   }
   flat.read();
+  const userCodes = [mia, anna, ben].map(({ userCode }) => userCode);
+  const form = { name: 'Key holders', description: 'Everybody who can open the holiday flat', admin: 0, isPublic: 0 };
+  addToGroup(db, addGroup(db, anna.userCode, form), { users: userCodes, items: [flat.itemCode] });
 }

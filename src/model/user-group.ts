@@ -171,7 +171,7 @@ function askToRemove(titleKey: string, message: string, action: () => void): voi
 /** How many were found, and their names. */
 function summarize(type: 'people' | 'items', names: Markup[]): MarkupValue {
   if (names.length === 0) return '';
-  const badge = lookup('InlineInfo').getMarkup({ type, value: names.length, background: 'gray', nbsp: true });
+  const badge = lookup('InlineInfo').getMarkup({ type, value: names.length, background: 'gray' });
   const list = names.map((name, index) => (index > 0 ? markup`, ${name}` : name));
   return markup`${badge}\u00a0${list} `;
 }

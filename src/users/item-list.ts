@@ -60,7 +60,7 @@ abstract class MarkingScreen extends InvitationScreen {
       simpleSelect: hasMarks,
       disableSelection: !hasMarks,
       clearSelectionOnDeactivate: false,
-      topElement: markAll && [markAll],
+      topElement: markAll ? [markAll] : [],
       emptyText,
     });
     this.add(this.list);

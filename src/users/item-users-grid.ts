@@ -1,4 +1,5 @@
 import type { Button } from '../base/button.ts';
+import { now } from '../base/clock.ts';
 import { sameCode } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
@@ -30,6 +31,8 @@ const ROWS = 4;
 /** Lower rows than this don't show faces well. */
 const LEAST_HEIGHT = 125;
 const BAR_HEIGHT = 47;
+/** Milliseconds in which the wheel turns no other page. */
+const TURN_TIME = 500;
 
 /** Who shares an item, as a grid of pictures with what each of them is there. */
 export class ViewItemUsers extends ItemScreen {
@@ -41,6 +44,7 @@ export class ViewItemUsers extends ItemScreen {
     showOptionSheetAtStartup?: boolean;
   };
   private grid?: ViewIconContainer;
+  private lastTurn = 0;
   private toolbar!: Toolbar;
   private addButton!: Button;
 
@@ -103,7 +107,17 @@ export class ViewItemUsers extends ItemScreen {
       activeItem: page && previous?.items.indexOf(page),
     });
     if (previous) this.remove(previous);
+    this.grid.listen(this.grid.el, 'wheel', (event) => this.onWheel(event));
     this.add(this.grid);
+  }
+
+  /** One turn of the wheel sends many events. */
+  private onWheel({ deltaX, deltaY }: WheelEvent): void {
+    const delta = Math.abs(deltaX) > Math.abs(deltaY) ? deltaX : deltaY;
+    if (delta === 0 || now() - this.lastTurn < TURN_TIME) return;
+    this.lastTurn = now();
+    if (delta > 0) this.grid?.next();
+    else this.grid?.prev();
   }
 
   /** Whoever doesn't belong to the item fully sees its administrators only, and is seen only by them. */

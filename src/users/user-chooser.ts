@@ -344,7 +344,7 @@ export class UserChooser implements Chooser {
     const list = this.createList({
       store: ServerUserStore.create({ searched: this.store.searched }),
       grouped: false,
-      topElement: markAll && [markAll],
+      topElement: markAll ? [markAll] : [],
       emptyText: text('no.data.title'),
       onSearch: (searched) => {
         this.list.setSearchFieldValue(searched);
