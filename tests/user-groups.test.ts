@@ -17,7 +17,8 @@ test('an administrator of the organisation fills a group, finds it by a member, 
   const chooser = page.locator('#panelPopupServerUser');
   const members = page.locator('#panelViewServerUserInvite');
   const choose = async (names: string[], button: string): Promise<void> => {
-    for (const name of names) await chooser.getByRole('row', { name }).first().click();
+    // Rows of groups and items name people, too.
+    for (const name of names) await chooser.getByText(name, { exact: true }).first().click();
     await chooser.getByRole('button', { name: button }).click();
   };
   await form.getByText('Members', { exact: true }).click();
