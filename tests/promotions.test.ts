@@ -9,8 +9,8 @@ const form = (page: Page) => page.locator('#panelPromotion');
 const promotion = (page: Page) => page.locator('#panelAds');
 const option = (page: Page, name: string) => page.locator('.appSheet').getByText(name, { exact: true }).click();
 
-async function enter(service: Service, email: string): Promise<Page> {
-  const page = await openBrowser(service);
+async function enter(service: Service, email: string, size: 'phone' | 'tablet' = 'phone'): Promise<Page> {
+  const page = await openBrowser(service, size);
   await logIn(page, email);
   await refuseHints(page);
   return page;
@@ -46,13 +46,13 @@ test('a promotion is made, approved and switched on; somebody else sees it after
   await form(mia).getByRole('button', { name: 'Back' }).click();
   await row(mia, 'Flea market').filter({ hasText: 'In review' }).waitFor();
 
-  const omar = await enter(service, 'omar@example.org');
-  const ask = (params: Record<string, string>) => omar.request.post('/app/1.8/promoData', { form: params });
-  const { searchResults } = await (await ask({ action: 'search', all: '1' })).json();
-  const { AD_CD } = searchResults.find(({ TITLE }: { TITLE: string }) => TITLE === 'Flea market');
-  expect(await (await ask({ action: 'changeStatus', promoCode: String(AD_CD), status: '3' })).json()).toMatchObject({
-    success: true,
-  });
+  const omar = await enter(service, 'omar@example.org', 'tablet');
+  await omar.getByText('SuperUser Panel').click();
+  await openPromotions(omar);
+  await row(omar, 'Flea market').click();
+  await option(omar, 'Approve');
+  await row(omar, 'Flea market').filter({ hasText: 'Paused' }).waitFor();
+
   await mia.locator('#panelPromotionList').getByRole('button', { name: 'Back' }).click();
   await openPromotions(mia);
   await row(mia, 'Flea market').filter({ hasText: 'Paused' }).click();

@@ -5,6 +5,7 @@ import { type MarkupValue, markup } from '../../base/markup.ts';
 import { lookup } from '../../base/registry.ts';
 import { openView } from '../../base/views.ts';
 import { describeDays, getTomorrow } from '../../core/dates.ts';
+import { text } from '../../core/texts.ts';
 import { ClickableText } from '../../toolkit/clickable-text.ts';
 import { DoubleSlider } from '../../toolkit/double-slider.ts';
 import type { MapPopUp, MapSheet } from './map-screens.ts';
@@ -86,5 +87,5 @@ export function createPlaceInfo(lines: readonly PlaceInfoLine[]): ClickableText 
     functions.push(open);
     return markup`<div>${label}: <span id="${functions.length - 1}">${value}</span></div>`;
   });
-  return ClickableText.create({ cls: 'placeInfo', functions, html: markup`<b>Info</b>${rows}` });
+  return ClickableText.create({ cls: 'placeInfo', functions, html: markup`<b>${text('info')}</b>${rows}` });
 }

@@ -139,10 +139,12 @@ class AdsController {
     return showings.map(({ LAT, LNG, TITLE, TAP_TIME, USER_CD, time }) => ({
       position: new Position(LAT, LNG),
       info: createPlaceInfo([
-        { label: 'Promotion', value: TITLE },
-        { label: 'Anzeige Zeit', value: formatDate(time, App.config.formatDateTime) },
-        { label: 'Geklickt', value: TAP_TIME ? 'Ja' : 'Nein' },
-        ...(USER_CD === undefined ? [] : [{ label: 'User', value: USER_CD, open: () => this._showUser(USER_CD) }]),
+        { label: text('ad.title'), value: TITLE },
+        { label: text('promo.map.shown'), value: formatDate(time, App.config.formatDateTime) },
+        { label: text('promo.map.tapped'), value: text(TAP_TIME ? 'yes' : 'no') },
+        ...(USER_CD === undefined
+          ? []
+          : [{ label: text('promo.map.user'), value: USER_CD, open: () => this._showUser(USER_CD) }]),
       ]),
     }));
   }

@@ -155,7 +155,7 @@ export class ViewAds extends Panel {
     const holder = Component.create({ cls: 'imageBackground' });
     const source = this.getPicture();
     if (!source) {
-      if (this.viewConfig.preview) holder.setHTML(markup`<div class="noPicture">Item Bild</div>`);
+      if (this.viewConfig.preview) holder.setHTML(markup`<div class="noPicture">${text('no.photo')}</div>`);
       this.later(0, () => this.onImageLoad());
       return holder;
     }

@@ -155,7 +155,7 @@ export class ViewPromotion extends Panel {
   private createMessage(): Component[] {
     const { message } = this.record.data;
     if (this.viewConfig.superUser) {
-      return [FieldSet.create({ items: [this.createArea('message', 'Messge to User')] })];
+      return [FieldSet.create({ items: [this.createArea('message', text('promo.add.message'))] })];
     }
     if (!message) return [];
     const block = Component.create({ cls: 'infoText promotionMessage' });
@@ -205,8 +205,9 @@ export class ViewPromotion extends Panel {
 
   private createPosition(): PositionPicker {
     const { position, positionRadius } = this.record.data;
-    const options = RADIUS.map((value) => ({ text: `${value} KM`, value }));
-    if (App.config.superUser || positionRadius === EVERYWHERE) options.push({ text: 'Weltweit', value: EVERYWHERE });
+    const options = RADIUS.map((value) => ({ text: `${value} km`, value }));
+    if (App.config.superUser || positionRadius === EVERYWHERE)
+      options.push({ text: text('visibility.universe'), value: EVERYWHERE });
     this.record.disableValidation('position', positionRadius === EVERYWHERE);
     return PositionPicker.create({
       viewConfig: {

@@ -8,15 +8,19 @@ import { AppRes, text } from '../../core/texts.ts';
 import type { Item } from '../../model/item.ts';
 import { getRequest, MENU } from '../../shell/menu-entries.ts';
 
-/** Screens to which only the home of those who look after the service leads. */
+/** Screens to which only the home of those who look after the service leads, and that home. */
 const FOR_SUPER_USERS = [
   'panelSuperUser',
   'panelItemApproval',
   'panelItemActivity',
   'panelUserActivity',
+  'panelDebug',
+  'panelAppStatistics',
+  'panelKorvaltaOverview',
+  'panelAppLocations',
+  'panelErrorStatistics',
   'panelActivity',
   'panelLinking',
-  'panelDebug',
 ];
 
 /** Where a tap on a promotion leads: "inapp:panelFeedback", "item", "appres:link.app.iOS", or an address. */
