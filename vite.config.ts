@@ -20,7 +20,10 @@ export default defineConfig(({ isSsrBuild }) => ({
     strictPort: true,
     // In development the page comes from here and everything it asks for from the local service: one origin.
     proxy: Object.fromEntries(
-      ['/app', '/kvi', '/outbox', '/preview'].map((path) => [path, { target: `http://127.0.0.1:${servicePort}` }]),
+      ['/app', '/kvi', '/outbox', '/preview', '/server'].map((path) => [
+        path,
+        { target: `http://127.0.0.1:${servicePort}` },
+      ]),
     ),
   },
 }));

@@ -8,6 +8,7 @@ import { registerAvatars } from './avatars.ts';
 import { registerFiles } from './client-files.ts';
 import { followRequests, noteEvent, SERVER_ERROR } from './events.ts';
 import { registerLinks } from './links.ts';
+import { registerLogPage } from './log-page.ts';
 import { registerNewsMails } from './news-mails.ts';
 import { registerOutbox } from './outbox-page.ts';
 import { packAnswers } from './packed-answers.ts';
@@ -53,6 +54,7 @@ export async function createApp(settings: Partial<Settings> = {}): Promise<Fasti
   registerAvatars(app);
   registerOutbox(app, service.outbox);
   registerLinks(app);
+  registerLogPage(app);
   registerNewsMails(app);
   registerFiles(app, service);
   return app;

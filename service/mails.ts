@@ -80,7 +80,27 @@ const news: Record<LanguageCode, MailTexts> = {
   4: { subject: '{0}', text: '{1}\n\nVer más: {2}\nNo recibir más correos como este: {3}' },
 };
 
-const mails = { signUp, newPassword, passwordChanged, invitation, news };
+/** {0} is the item, {1} the reason with room below it, or nothing, and {2} leads to the item. */
+const declined: Record<LanguageCode, MailTexts> = {
+  1: {
+    subject: '“{0}” was not approved',
+    text: 'We have looked at “{0}”, and others cannot find it for now.\n\n{1}Change your item and we will look at it again, or make it private and go on using it: {2}',
+  },
+  2: {
+    subject: '„{0}“ wurde nicht freigegeben',
+    text: 'Wir haben uns „{0}“ angesehen, und andere können es vorerst nicht finden.\n\n{1}Ändere dein Objekt, dann sehen wir es uns noch einmal an, oder stell es auf privat und nutze es weiter: {2}',
+  },
+  3: {
+    subject: '« {0} » n’a pas été validé',
+    text: 'Nous avons regardé « {0} » et, pour l’instant, les autres ne peuvent pas le trouver.\n\n{1}Modifie ton objet et nous le regarderons à nouveau, ou rends-le privé et continue à l’utiliser : {2}',
+  },
+  4: {
+    subject: '«{0}» no se ha aprobado',
+    text: 'Hemos revisado «{0}» y, por ahora, los demás no pueden encontrarlo.\n\n{1}Cambia tu objeto y lo revisaremos de nuevo, o hazlo privado y sigue usándolo: {2}',
+  },
+};
+
+const mails = { signUp, newPassword, passwordChanged, invitation, news, declined };
 
 export function writeMail(kind: keyof typeof mails, to: string, langCode: LanguageCode, ...values: string[]): Mail {
   const fill = (text: string): string => text.replace(/\{(\d)\}/g, (_, index) => values[index] ?? '');

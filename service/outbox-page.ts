@@ -16,18 +16,23 @@ export function registerOutbox(app: FastifyInstance, outbox: Outbox): void {
 
 function page(mails: SentMail[]): string {
   const shown = mails.length > 0 ? mails.map(article).join('') : '<p>No mail has been sent yet.</p>';
+  return writePage('Outbox', shown, '<meta http-equiv="refresh" content="5">');
+}
+
+/** A page of the service itself, with markup as its content. */
+export function writePage(title: string, content: string, head = ''): string {
   return `<!doctype html>
 <html lang="en">
   <head>
     <meta charset="utf-8">
     <meta name="viewport" content="width=device-width">
-    <meta http-equiv="refresh" content="5">
-    <title>Outbox – Korvalta</title>
+    ${head}
+    <title>${escapeMarkup(title)} – Korvalta</title>
     <link rel="stylesheet" href="/outbox.css">
   </head>
   <body>
-    <h1>Outbox</h1>
-    ${shown}
+    <h1>${escapeMarkup(title)}</h1>
+    ${content}
   </body>
 </html>`;
 }

@@ -589,4 +589,15 @@ export const schema: readonly string[] = [
     BEGIN INSERT INTO events (userCode, type, text, device, clientVersion, createTime)
       VALUES (NEW.userCode, 30, 'Tapped', '', '', NEW.tapTime); END;
   `,
+  `
+  -- When a shared link was last opened, by whomever; and where, as far as that is known.
+  ALTER TABLE links ADD COLUMN showTime INTEGER;
+  CREATE TABLE linkShowings (
+    linkCode INTEGER NOT NULL REFERENCES links ON DELETE CASCADE,
+    lat REAL NOT NULL,
+    lng REAL NOT NULL,
+    createTime INTEGER NOT NULL,
+    PRIMARY KEY (linkCode, lat, lng)
+  ) WITHOUT ROWID;
+  `,
 ];

@@ -1,8 +1,10 @@
 import type { ItemToApprove } from '../../src/core/protocol.ts';
-import type { Database } from '../database.ts';
-import { type ItemRow, settingsOf } from './item.ts';
+import { type Database, seconds } from '../database.ts';
+import { getItem, type ItemRow, noteChange, settingsOf } from './item.ts';
 import { picturesOf } from './item-fields.ts';
-import { USED_WHILE_WAITING, WAITING } from './save-item.ts';
+import { APPROVED } from './preview.ts';
+import { DECLINED, USED_WHILE_WAITING, WAITING } from './save-item.ts';
+import type { ItemSettings } from './settings.ts';
 
 /** Items that strangers shall find as soon as somebody has looked at them, by their owners. */
 export function listItemsToApprove(db: Database): ItemToApprove[] {
@@ -22,4 +24,28 @@ export function listItemsToApprove(db: Database): ItemToApprove[] {
       category: Number(settingsOf(item).category),
     };
   });
+}
+
+/** What can be decided of an item, by the code of the decision. One that is private from now on waits for nobody. */
+export const decisions: ReadonlyMap<number, Partial<ItemSettings>> = new Map([
+  [1, { isApproved: APPROVED }],
+  [2, { isApproved: DECLINED }],
+  [3, { isApproved: APPROVED, isPublic: 0 }],
+]);
+
+/** Changes settings that aren't the members' own business, for all of these items or none. */
+export function changeSettings(db: Database, items: readonly ItemRow[], changes: Partial<ItemSettings>): void {
+  db.change((rev) => {
+    for (const item of items) {
+      const config = JSON.stringify({ ...settingsOf(item), ...changes });
+      db.run('UPDATE items SET config = ?, modifyTime = ? WHERE itemCode = ?', config, seconds(), item.itemCode);
+      noteChange(db, item.itemCode, rev);
+    }
+  });
+}
+
+/** Those that a super user has chosen. Some may have been deleted meanwhile. */
+export function readChosenItems(db: Database, chosen: unknown): ItemRow[] {
+  const codes = (Array.isArray(chosen) ? chosen : []).map((item) => Number(item?.code));
+  return codes.flatMap((code) => (Number.isSafeInteger(code) && getItem(db, code)) || []);
 }

@@ -11,6 +11,7 @@ import { Refused, type UserCall } from '../calls.ts';
 import { listItemsToApprove } from '../items/approval.ts';
 import { readTimezone } from '../local-times.ts';
 import { superUserOnly, userPath } from '../path.ts';
+import { listPlaces } from '../statistics/app-places.ts';
 import type { Question } from '../statistics/by-day.ts';
 import { countErrors, countUse } from '../statistics/charts.ts';
 import { countDaily, isPeriod } from '../statistics/daily.ts';
@@ -26,6 +27,7 @@ export default userPath('appData', {
     errorStatistics,
     statistics,
     getItemsToApprove,
+    locations,
     iplocation,
     setServerConfig,
   }),
@@ -65,6 +67,10 @@ function readQuestion({ params }: UserCall): Question {
 /** All at once: the client shows them page by page. */
 function getItemsToApprove({ service: { db } }: UserCall): AppDataAnswer {
   return { success: true, hasMore: false, itemsToApprove: listItemsToApprove(db) };
+}
+
+function locations({ service: { db } }: UserCall): AppDataAnswer {
+  return { success: true, locations: listPlaces(db) };
 }
 
 function iplocation({ params }: UserCall): AppDataAnswer {

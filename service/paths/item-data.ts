@@ -1,6 +1,9 @@
 import type { Answer, ItemAnswer } from '../../src/core/protocol.ts';
+import { getUser } from '../accounts.ts';
 import { addOnce } from '../additions.ts';
+import { publicAddress } from '../addresses.ts';
 import { Refused, type UserCall } from '../calls.ts';
+import { changeSettings, decisions, readChosenItems } from '../items/approval.ts';
 import { balance as balanceItem } from '../items/balance.ts';
 import { type CheckListForm, removeCheckList, setCheckList } from '../items/checklists.ts';
 import { type EndOfUse, endUse } from '../items/end-of-use.ts';
@@ -11,13 +14,15 @@ import { countableItem, countUse, describeUse } from '../items/item-statistics.t
 import { deleteItem, switchOwner as handOver, transferWish } from '../items/ownership.ts';
 import { moveItem } from '../items/places.ts';
 import { previewItem } from '../items/preview.ts';
-import { addItem, changeItem } from '../items/save-item.ts';
+import { addItem, changeItem, DECLINED } from '../items/save-item.ts';
 import { readTimezone } from '../local-times.ts';
-import { userPath } from '../path.ts';
+import { writeMail } from '../mails.ts';
+import { superUserOnly, userPath } from '../path.ts';
 import { readCropInfo } from '../pictures.ts';
 import { explained } from '../refusals.ts';
 import { SAMPLE_ITEM } from '../sample/sample-item.ts';
 import { countSample } from '../sample/sample-statistics.ts';
+import { toLanguageCode } from '../texts.ts';
 
 /** Items themselves: their settings and pictures, where they are, who owns them. */
 export default userPath('itemData', {
@@ -34,6 +39,7 @@ export default userPath('itemData', {
   sio: explained(sio),
   addchecklist: explained(addchecklist),
   removechecklist: explained(removechecklist),
+  ...superUserOnly({ approveItem, category }),
 });
 
 /** Saves an item, a new one or one that is there, or where it is. */
@@ -147,5 +153,28 @@ function addchecklist({ params, user, service: { db } }: UserCall): Answer {
 
 function removechecklist({ params, user, service: { db } }: UserCall): Answer {
   removeCheckList(db, administeredItem(db, params.number('ic'), user));
+  return { success: true };
+}
+
+/** An owner reads in a mail why strangers won't find his item: the item itself has no place for that. */
+function approveItem({ params, service: { db, outbox }, http }: UserCall): Answer {
+  const decision = decisions.get(params.number('approvalCode') ?? 0);
+  if (!decision) throw new Refused();
+  const items = readChosenItems(db, params.json('approvalItems'));
+  changeSettings(db, items, decision);
+  if (decision.isApproved !== DECLINED) return { success: true };
+  const reason = params.text('reason').trim();
+  for (const { userCode, name, itemCodePublic } of items) {
+    const { email, langCode } = getUser(db, userCode)!;
+    const address = `${publicAddress(http.request.server).replace(/\/$/, '')}/?item=${itemCodePublic}`;
+    const words = [name, reason && `${reason}\n\n`, address];
+    if (email) outbox.send(writeMail('declined', email, toLanguageCode(langCode) ?? 1, ...words));
+  }
+  return { success: true };
+}
+
+function category({ params, service: { db } }: UserCall): Answer {
+  const chosen = readNumber(params.value('cat'));
+  changeSettings(db, readChosenItems(db, params.json('approvalItems')), { category: chosen });
   return { success: true };
 }

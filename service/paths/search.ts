@@ -21,7 +21,9 @@ export default userPath('search', (call: UserCall): SearchAnswer => {
   const { params, user, login, service } = call;
   const search = searches.get(params.text('mode'));
   if (!search || (search.isForSuperUsers && user.superUser !== 1)) throw new Refused();
-  if (params.text('action') !== 'nextPage') return answerPage(call, search, 0);
+  if (params.text('action') !== 'nextPage') {
+    return answerPage({ ...call, params: new Params({ ...params.toJSON(), ...search.begin?.(call) }) }, search, 0);
+  }
 
   const sql = 'SELECT params, shown FROM searches WHERE loginCode = ? AND mode = ?';
   const last = service.db.get<LastSearch>(sql, login.loginCode, search.mode);
@@ -31,10 +33,12 @@ export default userPath('search', (call: UserCall): SearchAnswer => {
 
 function answerPage(call: UserCall, search: Search, shown: number): SearchAnswer {
   const { params, login, service } = call;
-  const rows = search.find(call, shown, search.pageSize + 1);
-  const searchResults = rows.slice(0, search.pageSize);
-  const row = [login.loginCode, search.mode, JSON.stringify(params), shown + searchResults.length] as const;
+  const pageSize = typeof search.pageSize === 'number' ? search.pageSize : search.pageSize(call);
+  const rows = search.find(call, shown, pageSize + 1);
+  const found = rows.slice(0, pageSize);
+  const searchResults = found.filter((result) => result !== undefined);
+  const row = [login.loginCode, search.mode, JSON.stringify(params), shown + found.length] as const;
   service.db.run('REPLACE INTO searches VALUES (?, ?, ?, ?)', ...row);
   const others = shown === 0 ? search.tell?.(call) : undefined;
-  return { success: true, ...others, object: { searchResults, hasMore: rows.length > search.pageSize } };
+  return { success: true, ...others, object: { searchResults, hasMore: rows.length > pageSize } };
 }

@@ -2,7 +2,8 @@ import type { PromotionLink, PromotionRow, PromotionStatus } from '../../src/cor
 import type { User } from '../accounts.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
-import { getItem, type ItemRow, noteChange, settingsOf } from '../items/item.ts';
+import { changeSettings } from '../items/approval.ts';
+import { getItem, type ItemRow, settingsOf } from '../items/item.ts';
 import { picturesOf } from '../items/item-fields.ts';
 import { APPROVED } from '../items/preview.ts';
 import { DECLINED as NOT_APPROVED, WAITING } from '../items/save-item.ts';
@@ -124,7 +125,7 @@ export function changeStatus(db: Database, user: User, promotion: Promotion, sta
   if (!mayChange(user, owner, before, status)) throw new Refused();
   if (before === status) return;
   if (item) {
-    setItemStatus(db, item, status);
+    changeSettings(db, [item], itemSettings[status]);
     return;
   }
   if (status === ACTIVE) refuseTooManyActive(db, user);
@@ -165,14 +166,6 @@ const itemSettings: Record<PromotionStatus, Partial<ItemSettings>> = {
   [PAUSED]: { isApproved: APPROVED, isPublicPromote: 0 },
   [DECLINED]: { isApproved: NOT_APPROVED },
 };
-
-function setItemStatus(db: Database, item: ItemRow, status: PromotionStatus): void {
-  db.change((rev) => {
-    const config = JSON.stringify({ ...settingsOf(item), ...itemSettings[status] });
-    db.run('UPDATE items SET config = ?, modifyTime = ? WHERE itemCode = ?', config, seconds(), item.itemCode);
-    noteChange(db, item.itemCode, rev);
-  });
-}
 
 export function readLink({ link }: Pick<Promotion, 'link'>): PromotionLink {
   return JSON.parse(link);

@@ -430,6 +430,8 @@ export interface AppDataAnswer<Statistics = unknown> extends Answer {
   /** "getItemsToApprove" */
   itemsToApprove?: ItemToApprove[];
   hasMore?: boolean;
+  /** "locations" */
+  locations?: { users: UserPlace[]; items: ItemPlace[] };
   /** "iplocation" */
   ipData?: AddressPlace;
 }
@@ -504,6 +506,31 @@ export interface ServiceSummary {
   charts: { counts: Record<string, { public: number; private: number }> };
 }
 
+/** Where a user or an item is, and how active. Times are in UTC. */
+interface ActivePlace {
+  USER_CD: WireCode;
+  NAME: string;
+  LAT: number;
+  LNG: number;
+  JOIN_TIME: string;
+  MODIFY_TIME: string;
+  ACTIVITIES: number;
+}
+
+export interface UserPlace extends ActivePlace {
+  ERRORS: number;
+  ALL_ITEMS: number;
+  /** Only users have this one. */
+  CREATE_ITEMS: number;
+}
+
+export interface ItemPlace extends ActivePlace {
+  ITEM_CD: WireCode;
+  USER_COUNT: number;
+  /** Kilometres around it in which strangers find it: 0 none, -1 everywhere. */
+  PUBLIC: number;
+}
+
 /** An item that waits until somebody has looked at it. */
 export interface ItemToApprove {
   code: WireCode;
@@ -559,6 +586,87 @@ export interface FoundPerson extends Pick<UserEntry, 'userCode' | 'name' | 'pict
   info: string;
 }
 
+/** "userActivity": somebody, and how active he is. Times are in UTC. */
+export interface UserActivityRow {
+  USER_CD: WireCode;
+  USER_NAME: string;
+  EMAIL: string;
+  PICTURE_REFERENCE: string;
+  JOIN_TIME: string;
+  LAST_ACTIVITY: string;
+  ACTIVITY: number;
+  ITEMS: number;
+  TOTAL_ERRORS: number;
+  DEVICE: string;
+  OS: string;
+  OS_VERSION: string;
+  APPVERSION: string;
+  LAT: number | '';
+  LNG: number | '';
+}
+
+/** "userActivityDetails": something that somebody has done, or an error. */
+export interface ActivityEntryRow {
+  ID: WireCode;
+  /** "0" is a page, "1" to "3" are errors. */
+  TYPE: string;
+  TEXT: string;
+  /** Empty where it isn't known any more. */
+  IP: string;
+  CLIENT_VERSION: string;
+  DEVICE: string;
+  CREATE_TIME: string;
+  USER_CD: WireCode;
+  USER_NAME: string;
+  PICTURE_REFERENCE: string;
+}
+
+/** "itemActivity": an item, how much of each kind it has, and what its preview shows. */
+export interface ItemActivityRow {
+  ITEM_CD: WireCode;
+  ITEM_NAME: string;
+  PICTURE_REFERENCE: string;
+  CREATE_TIME: string;
+  LAST_ACTIVITY: string;
+  VISIBILITY: number;
+  STATUS: number;
+  APPROVED: number;
+  ACTIVITY: number;
+  USERS: number;
+  BOOKINGS: number;
+  COSTS: number;
+  LOCATIONS: number;
+  NOTES: number;
+  MOVEMENTS: number;
+  TRACKS: number;
+  itemData: ItemPreview;
+}
+
+/** "linking": a link that somebody has shared. */
+export interface LinkRow {
+  LINK_TRACKING_CD: WireCode;
+  TRACKING_ID: string;
+  TRACKING_INFO: string;
+  /** What it belongs to; empty: nothing of that kind. */
+  ITEM_CD: WireCode;
+  AD_SHOW_CD: WireCode;
+  USER_CD: WireCode;
+  SHOWED: number;
+  VIEWED: number;
+  CREATE_TIME: string;
+  LAST_ACTIVITY: string;
+}
+
+/** Where a link was opened, or followed by somebody with an account; then it has no `SHOW_TIME`. */
+export interface LinkPlace {
+  LAT: number;
+  LNG: number;
+  LAST_ACTIVITY: string;
+  /** Of the promotion that the link was in. */
+  TITLE: string;
+  SHOW_TIME: string;
+}
+
 /** Somebody in the contacts of a device who has an account. "contacts" answers with a list of them. */
 export interface ContactAccount extends Pick<UserEntry, 'userCode' | 'picture'> {
   /** As it was asked for. */
@@ -572,6 +680,8 @@ export interface LinkAnswer extends Answer {
     /** The public code of the item that the link invites to. */
     itemCode?: string;
   };
+  /** "locations", which only super users get. */
+  locations?: LinkPlace[];
 }
 
 // -------------------------------------------------------------------------------------------- what has changed
