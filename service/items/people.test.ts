@@ -169,6 +169,9 @@ test('whoever looks after the groups sees everybody in them, also those whom nob
     expect(admin.tree.userGroups[String(userGroupCode)]?.users).toEqual({ [tom.userCode]: true });
     expect(admin.tree.users.get(tom.userCode)).toMatchObject({ name: 'Tom' });
   }
+  await ben.ask('userGroupData', { action: 'delete', userGroupCode });
+  const late = await mia.ask('userGroupData', { action: 'add', object: 'user', userGroupCode, users });
+  expect(late, 'somebody else has deleted it').toMatchObject({ success: false, serverMessages: [{}] });
 });
 
 test('invitations go only to people whom one has met, or to addresses', async () => {

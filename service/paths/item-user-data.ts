@@ -17,8 +17,8 @@ import { SAMPLE_ITEM } from '../sample/sample-item.ts';
 
 /** Who shares an item: invitations, requests to join, and the end of both. */
 export default userPath('itemUserData', {
-  add,
-  addItems,
+  add: explained(add),
+  addItems: explained(addItems),
   accept: explained(accept),
   request: explained(request),
   delete: explained(remove),

@@ -6,9 +6,10 @@ import { readCodes, readNumber } from '../items/input.ts';
 import { type Chosen, reach } from '../items/invitations.ts';
 import { administeredItem } from '../items/item.ts';
 import { userPath } from '../path.ts';
+import { explained } from '../refusals.ts';
 
 /** Groups of people who share several items. Who administers the organisation looks after them. */
-export default userPath('userGroupData', { insert, update, add, delete: remove });
+export default userPath('userGroupData', { insert, update, add: explained(add), delete: explained(remove) });
 
 function insert(call: UserCall): PeopleAnswer {
   refuseOthers(call);
