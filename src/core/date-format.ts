@@ -94,6 +94,34 @@ const READERS: Record<string, Reader> = {
  * whole text, every part in its full length, and only days that exist.
  */
 export function readDate(text: string, pattern: string, strict = false): DateParts | undefined {
+  return (!strict && pattern === SERVER_FORMAT && readServerFormat(text)) || readByPattern(text, pattern, strict);
+}
+
+/** The short way for what nearly all dates are: whole ones of the service, with or without seconds. */
+function readServerFormat(text: string): DateParts | undefined {
+  const hasSeconds = text.length === 19 && text[16] === ':';
+  if (!hasSeconds && text.length !== 16) return undefined;
+  if (text[4] !== '-' || text[7] !== '-' || text[10] !== ' ' || text[13] !== ':') return undefined;
+  const year = twoDigits(text, 0) * 100 + twoDigits(text, 2);
+  const month = twoDigits(text, 5) - 1;
+  const day = twoDigits(text, 8);
+  const hours = twoDigits(text, 11);
+  const minutes = twoDigits(text, 14);
+  const seconds = hasSeconds ? twoDigits(text, 17) : 0;
+  // What is no number fails each comparison.
+  const isDay = year >= 0 && month >= 0 && month < 12 && day > 0 && day < 32;
+  return isDay && hours < 24 && minutes < 60 && seconds < 60
+    ? { year, month, day, hours, minutes, seconds }
+    : undefined;
+}
+
+function twoDigits(text: string, at: number): number {
+  const tens = text.charCodeAt(at) - 48;
+  const ones = text.charCodeAt(at + 1) - 48;
+  return tens >= 0 && tens < 10 && ones >= 0 && ones < 10 ? tens * 10 + ones : Number.NaN;
+}
+
+function readByPattern(text: string, pattern: string, strict: boolean): DateParts | undefined {
   const parts: DateParts = { year: 1970, month: 0, day: 1, hours: 0, minutes: 0, seconds: 0 };
   let position = 0;
   for (const letter of pattern) {

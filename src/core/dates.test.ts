@@ -125,7 +125,16 @@ describe.each(['Europe/Berlin', 'America/New_York'])('with the device in %s', (z
     expect(written(parseDate(value, pattern) as Date)).toBe(expected);
   });
 
-  test.each(['', 'soon', '0000-00-00 00:00:00', '2024-13-01', '2024/03/10', null])('takes %j for no date', (value) => {
+  test.each([
+    '',
+    'soon',
+    '0000-00-00 00:00:00',
+    '2024-13-01',
+    '2024/03/10',
+    '2024-03-10 24:00:00',
+    '2024-03-1O 10:00',
+    null,
+  ])('takes %j for no date', (value) => {
     expect(parseDate(value, 'Y-m-d H:i:s')).toBeUndefined();
   });
 
