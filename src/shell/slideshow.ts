@@ -2,6 +2,7 @@ import { CardPanel } from '../base/cards.ts';
 import { Component } from '../base/component.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { cssUrl } from '../base/dom.ts';
+import { lookup } from '../base/registry.ts';
 import { App, page } from '../core/app.ts';
 import { getImageUrl } from '../core/urls.ts';
 
@@ -11,20 +12,32 @@ const PICTURES = 9;
 /** Pictures behind the screens of somebody who isn't logged in. */
 export class Slideshow extends CardPanel {
   override cls = 'viewPortBackground';
+  private isShown = false;
   private next = new DelayedTask(() => this.showNext());
 
   protected override initComponent(): void {
     super.initComponent();
     this.el.setAttribute('aria-hidden', 'true');
-    this.showNext();
+    // What the start asks for is needed sooner.
+    if (App.config.firstScreenChosen) this.showFirst();
+    else this.listenTo(App, 'initializeServerDone', () => this.showFirst());
+    this.listen(window, 'resize', () => App.config.firstScreenChosen && this.showFirst());
     // Whoever logs in leaves the pictures behind: the one shown stays.
     this.listenTo(App, 'AppStatusChanged', (status) => {
       if (status > 0) this.next.cancel();
     });
   }
 
+  /** The screens of somebody who is logged in cover the page, unless it is a wide one. */
+  private showFirst(): void {
+    const isCovered = App.config.appStatus >= 2 && lookup('viewport').el.offsetWidth >= innerWidth;
+    if (this.isShown || isCovered) return;
+    this.isShown = true;
+    this.showNext();
+  }
+
   private async showNext(): Promise<void> {
-    this.next.delay(INTERVAL);
+    if (!App.config.appStatus) this.next.delay(INTERVAL);
     const tenantPictures = page.mandant?.bgImages?.length;
     const folder = tenantPictures ? App.config.resourcePathMandant : App.config.resourcePath;
     const number = 1 + Math.floor(Math.random() * (tenantPictures || PICTURES));

@@ -66,7 +66,6 @@ export function initApp({ config, userConfig }: Partial<AppConfigAnswer> = {}): 
   App.config.firstScreenChosen = true;
   const viewport = lookup('viewport');
   viewport.disableMenuTrigger();
-  loadForUsers();
   if (!appStatus) showFirst('panelWebWelcome');
   else if (appStatus === 1) showConfirmation();
   else {
@@ -84,7 +83,12 @@ export function initApp({ config, userConfig }: Partial<AppConfigAnswer> = {}): 
 
 function showFirst(view: 'panelWebWelcome' | 'panelConfirmation', viewConfig: object = {}): void {
   // The start may just have told of a new version.
-  openView(view, viewConfig, { anim: { type: 'fade' }, abortDisplayedMessages: false, history: false });
+  openView(view, viewConfig, {
+    anim: { type: 'fade' },
+    abortDisplayedMessages: false,
+    history: false,
+    onViewActivated: () => loadForUsers(),
+  });
 }
 
 /** Goes on with a sign-up where the page was left. */
