@@ -13,6 +13,8 @@ const PICTURES = 9;
 export class Slideshow extends CardPanel {
   override cls = 'viewPortBackground';
   private isShown = false;
+  /** `App` has the new one only when its listeners have been told. */
+  private status = App.config.appStatus;
   private next = new DelayedTask(() => this.showNext());
 
   protected override initComponent(): void {
@@ -24,20 +26,23 @@ export class Slideshow extends CardPanel {
     this.listen(window, 'resize', () => App.config.firstScreenChosen && this.showFirst());
     // Whoever logs in leaves the pictures behind: the one shown stays.
     this.listenTo(App, 'AppStatusChanged', (status) => {
+      this.status = status;
       if (status > 0) this.next.cancel();
+      else if (this.isShown) this.next.delay(INTERVAL);
+      else if (App.config.firstScreenChosen) this.showFirst();
     });
   }
 
   /** The screens of somebody who is logged in cover the page, unless it is a wide one. */
   private showFirst(): void {
-    const isCovered = App.config.appStatus >= 2 && lookup('viewport').el.offsetWidth >= innerWidth;
+    const isCovered = this.status >= 2 && lookup('viewport').el.offsetWidth >= innerWidth;
     if (this.isShown || isCovered) return;
     this.isShown = true;
     this.showNext();
   }
 
   private async showNext(): Promise<void> {
-    if (!App.config.appStatus) this.next.delay(INTERVAL);
+    if (this.status === 0) this.next.delay(INTERVAL);
     const tenantPictures = page.mandant?.bgImages?.length;
     const folder = tenantPictures ? App.config.resourcePathMandant : App.config.resourcePath;
     const number = 1 + Math.floor(Math.random() * (tenantPictures || PICTURES));

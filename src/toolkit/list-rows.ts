@@ -149,10 +149,10 @@ export class ListRows {
   /** Sees to it that there are rows between two positions, and some before and after them. */
   show(top: number, bottom: number): void {
     if (this.blocks.length === 0) return;
-    if (!this.rowHeight) this.draw(this.blocks.slice(0, 1));
     if (this.count <= this.options.drawAllUpTo) {
       this.draw(this.blocks);
     } else {
+      if (!this.rowHeight) this.draw(this.blocks.slice(0, 1));
       const reserve = (bottom - top) / 2;
       let first = 0;
       let last = 0;
@@ -223,10 +223,11 @@ export class ListRows {
   /** Changes rows; where that moves what can be seen, the list hears of it. */
   private keepInPlace(change: () => void): void {
     const { anchor } = this;
-    const before = this.measure()[anchor];
+    const before = anchor < 0 ? undefined : this.measure()[anchor];
     change();
     this.forgetPositions();
-    const distance = before === undefined ? 0 : this.measure()[anchor]! - before;
+    if (before === undefined) return;
+    const distance = this.measure()[anchor]! - before;
     if (Math.abs(distance) >= 1) this.options.onMove(distance);
   }
 
