@@ -600,4 +600,7 @@ export const schema: readonly string[] = [
     PRIMARY KEY (linkCode, lat, lng)
   ) WITHOUT ROWID;
   `,
+  `
+  CREATE INDEX eventsByType ON events (type, createTime);
+  `,
 ];

@@ -32,24 +32,31 @@ export function countUse(db: Database, question: Question): ServiceStatistics {
     const rows = added.filter(({ kind }) => kind === name);
     return [name, rows.map(({ date, value, device }) => ({ date, value, device }))];
   });
+  const visits = countByDay<StatisticsRow>(db, question, IS_ACTIVITY, { userCode: 'userCode', ...DEVICE });
   return {
     ...describeTime(db, question),
     charts: {
       ...Object.fromEntries(kinds),
-      appActivity: countByDay(db, question, IS_ACTIVITY, DEVICE),
+      appActivity: addUsers(visits),
       sharingActivity: countByDay(db, question, IS_SHARING, DEVICE),
-      uniqueUsers: countByDay(
-        db,
-        question,
-        `${IS_ACTIVITY} AND userCode IS NOT NULL`,
-        { userCode: 'userCode', ...DEVICE },
-        '1',
-      ),
+      uniqueUsers: visits.filter(({ userCode }) => userCode !== null).map((row) => ({ ...row, value: 1 })),
       appActivityDetails: countByDay(db, question, `type = ${PAGE}`, { page: PAGE_NAME }),
       ads: countByDay(db, question, `type = ${PROMOTION}`, { cat: 'text' }),
       performance: countByDay(db, question, `type = ${ANSWER_TIME}`, {}, 'round(avg(words), 1)'),
     },
   };
+}
+
+/** The same rows without the users; those of one day stand side by side. */
+function addUsers(rows: StatisticsRow[]): StatisticsRow[] {
+  const sums = new Map<string, StatisticsRow & { value: number }>();
+  for (const { date, device, value } of rows) {
+    const key = `${date} ${device}`;
+    const sum = sums.get(key);
+    if (sum) sum.value += Number(value);
+    else sums.set(key, { date, device, value: Number(value) });
+  }
+  return [...sums.values()];
 }
 
 export function countErrors(db: Database, question: Question): ErrorStatistics {
