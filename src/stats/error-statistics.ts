@@ -27,7 +27,7 @@ const TYPES: Record<string, string> = { 1: 'CLIENT_ERROR', 2: 'CLIENT_SERVER_ERR
 
 /** How many errors there were, by the kind of client, and which ones most often. */
 export class ViewErrorStatistics extends ServiceStatisticsScreen<ErrorStatistics> {
-  override cls = 'panelStatistics errorStatistics';
+  override cls = 'errorStatistics';
   override scroll = false as const;
   override layout = 'fit' as const;
   override refreshable = false;
