@@ -120,9 +120,13 @@ test('a log-in that ends in another tab ends here, too, and leaves the one that 
   await other.goto('/');
   await seeHome(other);
   await closeHint(other);
+  // Behind screens that cover the page, a picture would only hold up the start.
+  const pictures = other.locator('.viewPortPicture');
+  expect(await pictures.count()).toBe(0);
   await other.getByText('Log out').click();
   await other.getByRole('button', { name: 'Yes' }).click();
   await other.getByRole('button', { name: 'Sign up' }).waitFor();
+  await expect.poll(() => pictures.count(), SOON).toBe(1);
   await stayLoggedIn(other, 'anna@example.org');
 
   await setHidden(page, true);
