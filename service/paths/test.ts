@@ -1,5 +1,3 @@
-import { statSync } from 'node:fs';
-import { join } from 'node:path';
 import type { TestAnswer } from '../../src/core/protocol.ts';
 import { findPlace } from '../address-places.ts';
 import type { UserCall } from '../calls.ts';
@@ -51,8 +49,9 @@ function fixLocation({ service: { db } }: UserCall): TestAnswer {
   return { success: true, fixed: mendPositions(db) };
 }
 
-function serverInfo({ service: { db, settings } }: UserCall): TestAnswer {
+function serverInfo({ service: { db } }: UserCall): TestAnswer {
   const count = (table: string): number => db.get<{ count: number }>(`SELECT count(*) AS count FROM ${table}`)!.count;
+  const size = 'SELECT page_count * page_size AS size FROM pragma_page_count(), pragma_page_size()';
   const megabytes = (bytes: number): string => `${(bytes / 2 ** 20).toFixed(1)} MB`;
   return {
     success: true,
@@ -60,7 +59,7 @@ function serverInfo({ service: { db, settings } }: UserCall): TestAnswer {
     node: process.version,
     system: `${process.platform} ${process.arch}`,
     memory: megabytes(process.memoryUsage.rss()),
-    database: megabytes(statSync(join(settings.dataFolder, 'korvalta.sqlite')).size),
+    database: megabytes(db.get<{ size: number }>(size)!.size),
     users: count('users'),
     items: count('items'),
     events: count('events'),

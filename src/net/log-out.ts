@@ -137,7 +137,7 @@ function isSomebodyElseLoggedIn(): boolean {
   return latest !== undefined && !sameCode(latest, App.config.myUserCode);
 }
 
-function forgetUser(): void {
+export function forgetUser(): void {
   for (const key of KEYS_OF_USER) StoreLocalStorage.removeItem(key);
   offlineCopy.clean();
   storeAccounts(getAccounts());

@@ -1,5 +1,6 @@
-import { register } from '../../base/registry.ts';
+import { dispatch, register } from '../../base/registry.ts';
 import { App, type AppStatus } from '../../core/app.ts';
+import type { TestAnswer } from '../../core/protocol.ts';
 import { loadMapProvider } from './map-provider.ts';
 import { getMyPosition, type MyPositionOptions, refreshMyPosition } from './my-position.ts';
 import { simulatedWalk } from './simulated-walk.ts';
@@ -42,6 +43,18 @@ const MapHelper = {
   },
 
   refreshMyPosition,
+
+  /** For developers: where the service takes the user to be by his internet address, or false. */
+  getLocationFromIP(callback: (answer: TestAnswer | false) => void): void {
+    dispatch({
+      controller: 'controllerApp',
+      action: 'send',
+      url: 'test',
+      params: { action: 'ip' },
+      requestCnt: false,
+      callbackFunction: (answer) => callback(answer.success ? (answer as TestAnswer) : false),
+    });
+  },
 };
 
 App.addListener('AppStatusChanged', preload);
