@@ -56,7 +56,7 @@ test('what comes later is told once, and adds up to the whole', async () => {
   const add3 = (time: string): void => {
     add(time, PAGE, 'UserPath||items');
     add(time, ADDED, 'costs');
-    add(time, CLIENT_ERROR, 'x is undefined');
+    add(time, CLIENT_ERROR, `x is undefined\nat ${time}`);
     add(time, SERVER_ERROR, 'broken');
   };
   const sum = (rows: StatisticsRow[] = []): number => rows.reduce((total, { value }) => total + Number(value), 0);

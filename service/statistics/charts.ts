@@ -9,6 +9,9 @@ const DEVICE = { device: 'device' };
 /** "UserPath||page||what it is about" */
 const PAGE_NAME = "substr(text, 11, ifnull(nullif(instr(substr(text, 11), '||'), 0) - 1, 100))";
 
+/** The rest of a long text tells of a single case. */
+const ERROR_TEXT = 'substr(text, 1, min(110, instr(text || char(10), char(10)) - 1))';
+
 const addedKinds: Record<AddedKind, true> = {
   users: true,
   items: true,
@@ -64,7 +67,7 @@ export function countErrors(db: Database, question: Question): ErrorStatistics {
     db,
     question,
     `(${IS_CLIENT_ERROR} OR ${IS_SERVER_ERROR})`,
-    { text: 'text', type: 'type' },
+    { text: ERROR_TEXT, type: 'type' },
   );
   return {
     ...describeTime(db, question),

@@ -1,4 +1,5 @@
 import { Component } from '../base/component.ts';
+import { markup } from '../base/markup.ts';
 import { writeDate } from '../core/date-format.ts';
 import { parseDate } from '../core/dates.ts';
 import type { StatisticsRow } from '../core/protocol.ts';
@@ -37,6 +38,7 @@ export class StatsLineChart extends Component {
     const points = completeDateArray2(rows, { selectionFrom, selectionTo }, options).stats;
     const title = text('superUser.activity');
     this.clear();
+    this.el.replaceChildren();
     this.chart = drawChart(this.el, {
       kind: 'line',
       title,
@@ -47,6 +49,11 @@ export class StatsLineChart extends Component {
       axis: { min: 0 },
       marks: points.flatMap(({ date }: Bucket, index) => (isMarked(date) ? [{ index, text: String(mark(date)) }] : [])),
     });
+  }
+
+  /** There are no figures at all. */
+  showFailure(): void {
+    if (!this.chart) this.setHTML(markup`<p class="noData" role="status">${text('general.server.error.text')}</p>`);
   }
 
   private clear(): void {

@@ -282,11 +282,12 @@ class Drawing {
         let free = chartArea.left;
         for (const { index, text } of marks) {
           const x = scales.x!.getPixelForValue(index);
-          const end = x + ctx.measureText(text).width + size;
+          // Where they stand too close, only some are drawn.
+          if (x < free) continue;
           ctx.fillStyle = lineColor;
           ctx.fillRect(x, chartArea.top, 1, chartArea.height);
-          // Where they stand too close, only some have their text.
-          if (x < free || end > chartArea.right) continue;
+          const end = x + ctx.measureText(text).width + size;
+          if (end > chartArea.right) continue;
           ctx.fillStyle = color;
           ctx.fillText(text, x + size / 3, chartArea.top + size);
           free = end;

@@ -52,6 +52,11 @@ test("the super user's home shows what the device has, and asks for another peri
   // Its answer comes when another period is chosen.
   answer(daily('today', { NEW_ITEMS: 1 }));
   expect(second.el.querySelector('.statBox')?.textContent).toContain('40');
+  // Without an answer, the period is again the one whose figures are there.
+  press('24h');
+  await until(() => expect(client.requests.at(-1)).toMatchObject({ period: '24hours' }));
+  answer({ success: false });
+  expect(second.el.querySelector('[aria-pressed=true]')?.textContent).toBe('This month');
 });
 
 test('an answer that comes after the log-out leaves nothing on the device', () => {

@@ -67,6 +67,7 @@ export class ViewSuperUser extends Panel {
   readonly dailyActivity = StatsLineChart.create();
   readonly dailyStats = StatsBoxes.create();
   private statsPeriod!: SegmentedButton;
+  private shownPeriod?: StatisticsPeriod;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -107,14 +108,20 @@ export class ViewSuperUser extends Panel {
       ({ success, statistics }) => {
         // Another period may have been chosen meanwhile.
         const isWanted = this.isDestroyed || (this.statsPeriod.pressedButton?.id ?? period) === period;
-        if (success && statistics && isWanted) {
-          StoreLocalStorage.setItem(KEY, statistics);
-          if (!this.isDestroyed) this.draw(statistics);
-        }
+        if (isWanted && success && statistics) StoreLocalStorage.setItem(KEY, statistics);
+        if (this.isDestroyed) return;
+        if (isWanted && success && statistics) this.draw(statistics);
+        else if (isWanted) this.showFailure();
         done?.();
       },
       { wait },
     );
+  }
+
+  /** What was shown before is still there. */
+  private showFailure(): void {
+    if (this.shownPeriod) this.statsPeriod.setPressed(this.shownPeriod, true, true);
+    else this.dailyActivity.showFailure();
   }
 
   private showStored(): boolean {
@@ -130,6 +137,7 @@ export class ViewSuperUser extends Panel {
   }
 
   private draw({ period, minDate, maxDate, charts }: DailyStatistics): void {
+    this.shownPeriod = period;
     this.statsPeriod.setPressed(period, true, true);
     this.dailyActivity.groupedBy = period === 'thismonth' || period === '30days' ? 'hour' : 'minute';
     this.dailyActivity.setStats(charts.appActivity, minDate, maxDate);
