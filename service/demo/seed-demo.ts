@@ -8,6 +8,7 @@ import { tellAll } from './household.ts';
 import { neighbourPictures, neighbours, tellNeighbours } from './neighbours.ts';
 import { demoPicture } from './pictures.ts';
 import { tellPromotions } from './promotions.ts';
+import { tellLinks } from './shared-links.ts';
 import { at, type Moment } from './story.ts';
 import { tellVisits } from './visits.ts';
 
@@ -58,6 +59,7 @@ export async function seedDemo(service: Service): Promise<void> {
     tellPromotions(db, { ...household, ...strangers }, promotionPictures);
     const { mia, anna, ben, omar } = household;
     tellVisits(db, [mia, ben, anna, omar, ...Object.values(strangers)]);
+    tellLinks(db, { mia, ben, ...strangers });
     const { name, picture } = previewUser;
     addUser(db, { userCode: PREVIEW_USER, name, email: settings.previewEmail, password, langCode: 1 });
     db.run(sql, picture, rev, PREVIEW_USER);

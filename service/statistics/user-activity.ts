@@ -28,15 +28,15 @@ const SUMS = `SELECT userCode, total(${IS_ACTIVITY}) AS activities, total(${IS_C
 
 /** Who was here last comes first. `codes`, as JSON: only these people. */
 export function listActiveUsers(db: Database, codes: string | null = null): ActiveUser[] {
-  const lastLogin = (column: string): string => `ifnull((SELECT ${column} FROM logins
-    WHERE logins.userCode = users.userCode ORDER BY useTime DESC LIMIT 1), '')`;
+  const lastKnown = (column: string): string => `ifnull((SELECT ${column} FROM events
+    WHERE events.userCode = users.userCode AND ${column} <> '' ORDER BY eventCode DESC LIMIT 1), '')`;
   const sql = `SELECT users.userCode, name, picture, email, joinTime, lat, lng,
       ifnull(activities, 0) AS activities, ifnull(errors, 0) AS errors,
       max(joinTime, ifnull(lastTime, 0)) AS lastActivity,
       (SELECT count(*) FROM members WHERE members.userCode = users.userCode
         AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1) AS items,
       (SELECT count(*) FROM items WHERE items.userCode = users.userCode) AS ownItems,
-      ${lastLogin('deviceInfo')} AS device, ${lastLogin('clientVersion')} AS clientVersion
+      ${lastKnown('device')} AS device, ${lastKnown('clientVersion')} AS clientVersion
     FROM users LEFT JOIN (${SUMS}) AS sums USING (userCode)
     WHERE ${IS_PERSON} AND (? IS NULL OR users.userCode IN (SELECT value FROM json_each(?)))
     ORDER BY lastActivity DESC, users.userCode DESC`;

@@ -18,6 +18,7 @@ import { PullRefreshPlugin } from '../toolkit/pull-refresh.ts';
 import { SegmentedButton } from '../toolkit/segmented-button.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { StatsLineChart } from './activity-line.ts';
+import { showLocations } from './lists/locations-map.ts';
 import { askForFigures } from './service-answers.ts';
 import { StatsBoxes } from './stat-boxes.ts';
 
@@ -34,9 +35,11 @@ const REFRESH_DELAY = 2000;
 interface Row {
   id: string;
   label: string;
-  view: string;
+  view?: string;
   viewConfig?: () => object;
   options?: ViewOptions;
+  /** Takes the place of a screen. */
+  open?: (row: TextFieldOption) => void;
 }
 
 /** What those can look at who look after the service. A row shows when there is a screen behind it. */
@@ -53,7 +56,7 @@ const ROWS: Row[] = [
   { id: 'toggleDebug', label: 'superUser.debug', view: 'panelDebug', options: {} },
   { id: 'toggleAppStatistics', label: 'superUser.statistics', view: 'panelAppStatistics' },
   { id: 'toggleKorvaltaOverview', label: 'superUser.overview', view: 'panelKorvaltaOverview' },
-  { id: 'toggleAppLocations', label: 'superUser.locations', view: 'panelAppLocations' },
+  { id: 'toggleAppLocations', label: 'superUser.locations', open: showLocations },
   { id: 'toggleErrors', label: 'superUser.errors', view: 'panelErrorStatistics' },
   { id: 'toggleAnalytics', label: 'superUser.analytics', view: 'panelActivity' },
   { id: 'toggleLink', label: 'superUser.linking', view: 'panelLinking' },
@@ -83,7 +86,7 @@ export class ViewSuperUser extends Panel {
       'toggle',
       (_control, _button, pressed) => pressed && this.refreshView(undefined, true),
     );
-    const rows = ROWS.filter(({ view }) => hasView(view)).map((row) => this.createRow(row));
+    const rows = ROWS.filter(({ view }) => !view || hasView(view)).map((row) => this.createRow(row));
     this.add(
       createAppHeader(),
       this.statsPeriod,
@@ -144,14 +147,16 @@ export class ViewSuperUser extends Panel {
     this.dailyStats.setStats(charts.dailyStats);
   }
 
-  private createRow({ id, label, view, viewConfig, options = { showRendered: false } }: Row): Component {
+  private createRow({ id, label, view, viewConfig, options = { showRendered: false }, open }: Row): Component {
     return TextFieldOption.create({
       id,
       label: text(label),
       hasNarrow: true,
-      handler: () => {
+      autoRemoveClick: open !== undefined,
+      handler: (row) => {
         this.setActiveElement(id);
-        openViewByName(view, viewConfig?.(), options);
+        if (view) openViewByName(view, viewConfig?.(), options);
+        open?.(row);
       },
     });
   }
