@@ -57,7 +57,7 @@ export function runningAnimation(el: HTMLElement): RunningAnimation | undefined 
   return running.get(el);
 }
 
-function isMotionReduced(): boolean {
+export function isMotionReduced(): boolean {
   return matchMedia('(prefers-reduced-motion: reduce)').matches;
 }
 

@@ -1,3 +1,4 @@
+import { isMotionReduced } from './animation.ts';
 import { pageBox } from './dom.ts';
 
 export interface Count {
@@ -147,7 +148,7 @@ export class Animation {
   private move(from: number[], to: number[], move: Move, paint: (place: number[]) => void): void {
     cancelAnimationFrame(this.frame);
     const { duration = MOVE_DURATION, timeingFn = 'easeOut' } = move;
-    const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const isStill = isMotionReduced();
     const start = performance.now();
     const step = (): void => {
       const share = isStill ? 1 : Math.min(1, (performance.now() - start) / duration);

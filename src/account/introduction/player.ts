@@ -1,3 +1,4 @@
+import { isMotionReduced } from '../../base/animation.ts';
 import type { Animation } from '../../base/animator.ts';
 import { pageBox } from '../../base/dom.ts';
 import { setContent } from '../../base/markup.ts';
@@ -128,7 +129,9 @@ export class Player {
     this.theatre.later(gap, () => this.fadeOutAll(leaving, onLeft, index + 1, gap / 1.5));
     const { el, styleOut } = entry;
     if (index === leaving.length - 1) this.afterTransition(el, onLeft);
-    Object.assign(el.style, styleOut === true ? { translate: WAYS_OUT[index % WAYS_OUT.length] } : styleOut);
+    // Without motion, it fades where it stands.
+    const way = styleOut === true ? { translate: WAYS_OUT[index % WAYS_OUT.length] } : styleOut;
+    if (!isMotionReduced()) Object.assign(el.style, way);
     el.classList.remove('show');
   }
 
