@@ -79,6 +79,15 @@ test('what others see of a promotion is looked at again when its owner has chang
   const again = { promoCode, title: 'Rowing', status: PAUSED };
   expect(await save(mia, { ...again, positionRadius: 5, status: ACTIVE })).toMatchObject({ status: ACTIVE });
   expect(await save(mia, { ...again, title: 'Racing', status: ACTIVE })).toMatchObject({ status: IN_REVIEW });
+  await setStatus(root, promoCode, PAUSED);
+  const opened = {
+    ...again,
+    title: 'Racing',
+    status: IN_REVIEW,
+    positionRadius: 10,
+    changedFields: ['positionRadius'],
+  };
+  expect(await save(mia, opened), 'approved while the form was open').toMatchObject({ success: true, status: PAUSED });
   expect(await save(root, { ...again, message: 'Fine', positionRadius: 0 })).toMatchObject({ status: PAUSED });
   expect(await list(mia)).toMatchObject([{ TITLE: 'Rowing', MESSAGE: 'Fine', RADIUS: 0 }]);
 

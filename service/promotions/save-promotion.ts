@@ -28,6 +28,8 @@ interface PromotionForm {
   /** What has changed about the picture. */
   picture?: { reference?: unknown; status?: unknown }[];
   status?: unknown;
+  /** What the user has changed: somebody else may have decided on the status meanwhile. */
+  changedFields?: unknown;
 }
 
 const NEW = -1;
@@ -92,7 +94,9 @@ function changePromotion(db: Database, user: User, code: number, form: Promotion
   if (promotion.itemCode !== null || !(isSuperUser || promotion.userCode === user.userCode)) throw new Refused();
   const { reference = promotion.reference } = { reference: picture };
   const content: Content = { ...readContent(form, isSuperUser, readLink(promotion)), reference };
-  const status = readChoice(form.status, STATUS);
+  const { changedFields } = form;
+  const isOlder = Array.isArray(changedFields) && !changedFields.includes('status');
+  const status = isOlder ? promotion.status : readChoice(form.status, STATUS);
   const mustWait = !isSuperUser && isChanged<Content>(promotion, content);
   // What he wishes for must be his to wish for, also when it doesn't come to it.
   if (!mustWait) changeStatus(db, user, promotion, status);

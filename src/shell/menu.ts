@@ -66,6 +66,11 @@ export class Menu {
     this.markActive();
   }
 
+  /** Whether its entries can be chosen, by whatever means. */
+  setUsable(isUsable: boolean): void {
+    if (this.panel) this.panel.el.inert = !isUsable;
+  }
+
   private createList(): List<MenuModel> {
     const list = List.create<List<MenuModel>>({
       store: this.store,

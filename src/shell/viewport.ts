@@ -219,6 +219,13 @@ export class Viewport extends CardPanel {
     this.enableMenuTrigger();
   }
 
+  /** While a screen can't be left, the menu and the gesture rest. */
+  setMenuUsable(isUsable: boolean): void {
+    this.menu.setUsable(isUsable);
+    if (isUsable) this.enableMenuTrigger();
+    else this.disableMenuTrigger();
+  }
+
   refreshMenuList(withBadges = false): void {
     this.menu.refreshMenuList(withBadges);
   }

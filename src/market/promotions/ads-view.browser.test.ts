@@ -12,7 +12,7 @@ import { answer, client, showScreen } from '../../toolkit/testing/screen.ts';
 import { type AdsViewConfig, ViewAds } from './ads-view.ts';
 
 const opened = vi.spyOn(device, 'openAddress');
-const menu = { enableMenuTrigger: vi.fn(), disableMenuTrigger: vi.fn(), addListener: () => () => {} };
+const menu = { setMenuUsable: vi.fn(), addListener: () => () => {} };
 const history = { clearHistory: vi.fn(), add: vi.fn(), goBack: vi.fn(() => true) };
 
 beforeEach(() => {
@@ -44,10 +44,9 @@ test('it can be closed after its lock and not before, and goes on with what it c
   const isOpen = (): boolean => !closeButton(screen).classList.contains('x-hidden-display');
   vi.advanceTimersByTime(4900);
   screen.onBackAction();
-  expect([isOpen(), screen.onBeforeCardSwitchProceed(), onCancelAction.mock.calls.length]).toEqual([false, false, 0]);
+  expect([isOpen(), menu.setMenuUsable.mock.calls, onCancelAction.mock.calls.length]).toEqual([false, [[false]], 0]);
   vi.advanceTimersByTime(200);
-  expect([isOpen(), screen.onBeforeCardSwitchProceed()]).toEqual([true, true]);
-  expect(menu.enableMenuTrigger).toHaveBeenCalledOnce();
+  expect([isOpen(), menu.setMenuUsable.mock.calls]).toEqual([true, [[false], [true]]]);
   screen.onBackAction();
   expect(onCancelAction).toHaveBeenCalledOnce();
   // It has shown nothing else.
@@ -57,8 +56,7 @@ test('it can be closed after its lock and not before, and goes on with what it c
 
 test('a page that goes before its lock has ended leaves the menu usable', () => {
   show('item').destroy();
-  expect(menu.disableMenuTrigger).toHaveBeenCalledOnce();
-  expect(menu.enableMenuTrigger).toHaveBeenCalledOnce();
+  expect(menu.setMenuUsable.mock.calls).toEqual([[false], [true]]);
 });
 
 test('an address gets what it asks for, within the tap, and the taps count once', async () => {
@@ -116,4 +114,23 @@ test('a preview counts nothing, and lets the form choose its colours', async () 
   screen.el.querySelector<HTMLElement>('.imageBackground')!.click();
   await until(() => expect(offered()).toEqual(['Open link']));
   expect(client.requests).toEqual([]);
+});
+
+test('on a phone with a question of its own for a review, its end is a tap and closes the promotion', async () => {
+  const askForReview = vi.fn<NonNullable<typeof device.askForReview>>();
+  Object.assign(device, { askForReview });
+  vi.spyOn(device, 'deviceReady', 'get').mockReturnValue(true);
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('iPhone');
+  const onCancelAction = vi.fn();
+  show('https://example.org', { onCancelAction }, { plugin: 'rate' });
+  await until(() => expect(askForReview).toHaveBeenCalledOnce());
+  const report = askForReview.mock.lastCall![0];
+  report('dismissed');
+  expect(onCancelAction).not.toHaveBeenCalled();
+  report('shown');
+  report('dismissed');
+  expect(onCancelAction).toHaveBeenCalledOnce();
+  expect(events()).toHaveLength(2);
+  Object.assign(device, { askForReview: undefined });
+  vi.restoreAllMocks();
 });

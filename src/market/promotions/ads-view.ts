@@ -188,18 +188,14 @@ export class ViewAds extends Panel {
 
   private lock(): void {
     this.isLocked = true;
-    lookup('viewport').disableMenuTrigger();
+    lookup('viewport').setMenuUsable(false);
   }
 
   /** However the page ends, the menu can be used again. */
   private unlock(): void {
     if (!this.isLocked) return;
     this.isLocked = false;
-    lookup('viewport').enableMenuTrigger();
-  }
-
-  override onBeforeCardSwitchProceed(): boolean {
-    return !this.isLocked;
+    lookup('viewport').setMenuUsable(true);
   }
 
   startCountDown(delay: number): void {

@@ -68,6 +68,7 @@ export class PromotionList extends Panel {
       grouped: true,
       cls: 'ux-list ux-standard-list',
       emptyText: text('no.items.found'),
+      deferEmptyText: false,
       itemTpl: drawRow,
       hasSearchField: true,
       searchFieldConfig: {

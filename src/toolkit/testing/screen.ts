@@ -133,6 +133,7 @@ const standIns: { [K in ControllerName]?: Parameters<typeof registerFake<K>>[1] 
     addListener: listen,
     enableMenuTrigger: nothing,
     disableMenuTrigger: nothing,
+    setMenuUsable: nothing,
   },
 };
 const replaced = new Set<string>();
