@@ -6,6 +6,8 @@ import { controlOf, isControl } from './taps.ts';
  * click: to links and fields they are welcome, after a drag or a tap that has changed the page they are not.
  */
 let isUnwanted = false;
+/** The page knows of a pressed mouse button, so it has to hear that it is let go: whoever follows it would go on. */
+let isPressed = false;
 
 /** Of the touch that is going on or has just ended. */
 export function keepClickAway(): void {
@@ -21,6 +23,9 @@ function onPointerDown({ isPrimary }: PointerEvent): void {
 }
 
 function stopUnwanted(event: MouseEvent): void {
+  const isRelease = event.type === 'mouseup' && isPressed;
+  if (event.type !== 'click') isPressed = event.type === 'mousedown' && !isUnwanted;
+  if (isRelease) return;
   // Clicks of the keyboard and of scripts have no touch before them.
   if (!isUnwanted || (event.type === 'click' && event.detail === 0)) return;
   event.stopPropagation();

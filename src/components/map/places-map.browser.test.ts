@@ -138,6 +138,16 @@ test('what is known of a place can hold a button, for the finger and the mouse',
   await until(() => expect(open).toHaveBeenCalledTimes(2));
 });
 
+test('after a click on a marker the map stays where it is, wherever the mouse goes', async () => {
+  await show({ location: ZURICH, markers: [{ position: ZURICH, info: 'Van' }] });
+  await userEvent.click(pins()[0]!);
+  await until(() => expect(screen.el.querySelector('.leaflet-popup')).toBeTruthy());
+  const place = middle(pins()[0]!);
+  await userEvent.hover(canvas(), { position: { x: 20, y: 500 } });
+  await userEvent.hover(canvas(), { position: { x: 300, y: 100 } });
+  expect(middle(pins()[0]!)).toEqual(place);
+});
+
 test('without a connection or tiles the same markers stand on a plain ground, and it says so', async () => {
   await show({ location: ZURICH, markers: [{ position: ZURICH }] }, TILES);
   const tiles = (): number => screen.el.querySelectorAll('img.leaflet-tile').length;
