@@ -1,6 +1,6 @@
 import './day-range-map.css';
 import { today } from '../../base/clock.ts';
-import type { Component } from '../../base/component.ts';
+import { Component } from '../../base/component.ts';
 import { type MarkupValue, markup } from '../../base/markup.ts';
 import { lookup } from '../../base/registry.ts';
 import { openView } from '../../base/views.ts';
@@ -79,13 +79,21 @@ export interface PlaceInfoLine {
   open?: () => void;
 }
 
-/** What opens above a marker: "Info" and what is known of the place, line by line. */
+/**
+ * What opens above a marker: "Info" and what is known of the place, line by line. A link leads away from the map, which
+ * closes: as a window, it would lie over what comes.
+ */
 export function createPlaceInfo(lines: readonly PlaceInfoLine[]): ClickableText {
   const functions: (() => void)[] = [];
   const rows = lines.map(({ label, value, open }) => {
     if (!open) return markup`<div>${label}: ${value}</div>`;
-    functions.push(open);
+    functions.push(() => {
+      const popUp = info.el.closest('.popUpView');
+      if (popUp) Component.of(popUp)?.hide();
+      open();
+    });
     return markup`<div>${label}: <span id="${functions.length - 1}">${value}</span></div>`;
   });
-  return ClickableText.create({ cls: 'placeInfo', functions, html: markup`<b>${text('info')}</b>${rows}` });
+  const info = ClickableText.create({ cls: 'placeInfo', functions, html: markup`<b>${text('info')}</b>${rows}` });
+  return info;
 }

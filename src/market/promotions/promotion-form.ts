@@ -2,7 +2,6 @@ import '../../components/record-form.css';
 import './promotion-form.css';
 import { Button } from '../../base/button.ts';
 import { Component } from '../../base/component.ts';
-import { markup } from '../../base/markup.ts';
 import { dispatch } from '../../base/registry.ts';
 import { openView, registerView } from '../../base/views.ts';
 import { PositionPicker } from '../../components/map/position-picker.ts';
@@ -158,10 +157,9 @@ export class ViewPromotion extends Panel {
       return [FieldSet.create({ items: [this.createArea('message', text('promo.add.message'))] })];
     }
     if (!message) return [];
-    const block = Component.create({ cls: 'infoText promotionMessage' });
+    const html = prepareTextForPrinting(message);
     const title = text('app.menu.messages', [text('app.name')]);
-    block.setHTML(markup`<h2>${title}</h2><p>${prepareTextForPrinting(message)}</p>`);
-    return [block];
+    return [FieldSet.create({ title, items: [Component.create({ cls: 'promotionMessage', html })] })];
   }
 
   private createText(name: TypedField, options: { label: string; required?: boolean; maxLength?: number }): TextField {
