@@ -87,24 +87,23 @@ function getRowText({ ITEM_NAME, ITEM_CD, STATUS, VISIBILITY, APPROVED }: Row): 
 
 function drawItem(item: Row): Markup {
   const { PICTURE_REFERENCE: picture } = item;
-  const figures = [
-    item.VISIBILITY,
-    item.STATUS,
-    `Appr: ${item.APPROVED}`,
-    `AC: ${item.ACTIVITY}`,
-    `UC: ${item.USERS}`,
-    `BC: ${item.BOOKINGS}`,
-    `CC: ${item.COSTS}`,
-    `LC: ${item.LOCATIONS}`,
-    `NC: ${item.NOTES}`,
-    `MC: ${item.MOVEMENTS}`,
-    `TC: ${item.TRACKS}`,
-  ];
+  const counts = {
+    Appr: item.APPROVED,
+    AC: item.ACTIVITY,
+    UC: item.USERS,
+    BC: item.BOOKINGS,
+    CC: item.COSTS,
+    LC: item.LOCATIONS,
+    NC: item.NOTES,
+    MC: item.MOVEMENTS,
+    TC: item.TRACKS,
+  };
+  const figures = Object.entries(counts).map(([label, value]) => `${label}:\u00a0${value}`);
   return drawActivityRow({
     picture: drawItemPicture(picture && getUrl(`kvi/item/small/${encodeURIComponent(picture)}`)),
     title: markup`${item.NEW}${item.ITEM_NAME} <span class="activityCode">(${item.ITEM_CD})</span>`,
     time: item.LAST_ACTIVITY,
-    details: figures.join(', '),
+    details: [item.VISIBILITY, item.STATUS, ...figures].join(', '),
   });
 }
 

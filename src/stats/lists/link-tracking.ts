@@ -77,7 +77,7 @@ export class ViewLinking extends AdministratorList<ModelLink> {
       controller: 'controllerInstructions',
       action: 'showMessages',
       messages: {
-        title: { text: text(status === DELETED ? 'delete.entry' : 'superUser.resetLink'), ui: 'decline' },
+        title: { text: text('delete.entry'), ui: 'decline' },
         text: '',
         hideOnMaskTap: false,
         buttonConfig: [{ text: text('yes'), ui: 'decline', callback: change }, { text: text('no') }],
