@@ -14,7 +14,7 @@ async function openChat(page: Page, item: string): Promise<void> {
 }
 
 async function write(page: Page, message: string): Promise<void> {
-  await page.getByRole('textbox', { name: 'Messages' }).fill(message);
+  await page.getByRole('textbox', { name: 'Message' }).fill(message);
   await page.getByRole('button', { name: 'Send', exact: true }).click();
 }
 
@@ -71,7 +71,7 @@ test('two members talk, and what could not be sent is sent again', async () => {
   await failure.waitFor();
   await ben.getByRole('button', { name: 'Cancel' }).click();
   // The words are in the field again, and nowhere else.
-  await expect.poll(() => ben.getByRole('textbox', { name: 'Messages' }).inputValue()).toBe('I am');
+  await expect.poll(() => ben.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('I am');
   expect(await bubble(ben, 'right', 'I am').count()).toBe(0);
   await ben.getByRole('button', { name: 'Send', exact: true }).click();
   await failure.waitFor();
@@ -113,14 +113,14 @@ test('a chat with one person tells when it was read, and keeps what is not sent 
   await row(anna).click();
   await write(anna, 'See you at the boat');
   await anna.locator('.message-right .check').last().waitFor();
-  await anna.getByRole('textbox', { name: 'Messages' }).fill('And bring');
+  await anna.getByRole('textbox', { name: 'Message' }).fill('And bring');
   await anna.getByRole('button', { name: 'Back' }).click();
   await row(anna).getByText('You: See you at the boat').waitFor();
 
   await row(mia).click();
   await bubble(mia, 'left', 'See you at the boat').waitFor();
   await row(anna).click();
-  expect(await anna.getByRole('textbox', { name: 'Messages' }).inputValue()).toBe('And bring');
+  expect(await anna.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('And bring');
   await expect.poll(() => anna.locator('.message-right .check').count(), SOON).toBe(0);
   await mia.getByRole('button', { name: 'Back' }).click();
   await row(mia).waitFor();

@@ -149,17 +149,10 @@ export async function closeHints(page: Page): Promise<void> {
   }
 }
 
-/** What somebody new is told after the log-in, and his answers: no more hints. */
-const ANSWERS = [
-  ['Add the things that you share', 'OK'],
-  ['Each item has its own chat', 'OK'],
-  ['Shall we explain each screen', 'No hints'],
-] as const;
-
+/** What somebody new is asked after the log-in, and his answer: no more hints. */
 export async function refuseHints(page: Page): Promise<void> {
-  for (const [hasText, answer] of ANSWERS) {
-    await page.locator('.ux-floating-overlay', { hasText }).getByText(answer, { exact: true }).click();
-  }
+  const question = page.locator('.ux-floating-overlay', { hasText: 'Shall we explain each screen' });
+  await question.getByText('No hints', { exact: true }).click();
 }
 
 /** The home list explains itself further when one comes back to it. */

@@ -48,6 +48,7 @@ export class PanelShare extends BookingScreen {
       grouped: true,
       cls: 'ux-list ux-standard-list',
       emptyText: text('item.booking.noBookings'),
+      emptyAction: this.addButton,
       deferEmptyText: false,
       itemTpl: drawCalendarRow,
       topElementFixed: this.viewConfig.blockBooking ? this.createChoices() : [],

@@ -1,3 +1,4 @@
+import type { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Markup, MarkupValue } from '../base/markup.ts';
 import { registerView } from '../base/views.ts';
@@ -25,6 +26,7 @@ export class ViewItemBookingsDetails extends BookingScreen {
   override layout = 'fit' as const;
   declare list: MemberList<ModelShares>;
   declare viewConfig: BookingScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
+  private addButton!: Button;
 
   private get userCode(): Code {
     return this.viewConfig.data.userCode;
@@ -32,9 +34,9 @@ export class ViewItemBookingsDetails extends BookingScreen {
 
   protected override initComponent(): void {
     super.initComponent();
-    const addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.addBooking());
+    this.addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.addBooking());
     const isMine = sameCode(this.userCode, App.config.myUserCode);
-    this.addTitleBar(text('item.edit.bookings'), isMine && addButton);
+    this.addTitleBar(text('item.edit.bookings'), isMine && this.addButton);
     sendEventTracking({ page: 'itemBookingsDetails' });
   }
 
@@ -45,6 +47,7 @@ export class ViewItemBookingsDetails extends BookingScreen {
       concerns: isSharedBy,
       memory: 'vexa.com.app.config.bookingsDetails.selection',
       emptyText: text('item.booking.noBookings'),
+      emptyAction: this.addButton,
       itemTpl: (_data, booking) => drawRow(booking, this.userCode),
       open: (booking) => this.openBooking(booking),
     });

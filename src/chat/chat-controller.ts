@@ -3,12 +3,14 @@ import { lookup, register } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import { uploadPicture } from '../components/pictures/file-upload.ts';
 import { getActiveItemCode } from '../core/active-item.ts';
+import { getFirstLetter } from '../core/helpers.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl, getUrl } from '../core/urls.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { Messages } from '../model/messages.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import type { Board } from './conversation.ts';
+import type { InfoPicture } from './message-board.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
@@ -106,10 +108,11 @@ function getTitle(conversation: Messages): { title: string; bottomTitle: string 
   };
 }
 
-function getPicture(conversation: Messages): { image?: string; mask?: string } {
+function getPicture(conversation: Messages): InfoPicture {
   const { toUserPicture, itemPicture } = conversation;
   const locate = (folder: string, file: string): string => getUrl(`kvi/${folder}/small/${encodeURIComponent(file)}`);
-  if (conversation.getToUserCode() === undefined) return itemPicture ? { image: locate('item', itemPicture) } : {};
+  if (conversation.getToUserCode() === undefined)
+    return itemPicture ? { image: locate('item', itemPicture) } : { letter: getFirstLetter(conversation.itemName) };
   return toUserPicture ? { image: locate('user', toUserPicture) } : { mask: getImageUrl('individual_mask.png') };
 }
 

@@ -38,7 +38,8 @@ export class Composer extends Container {
     this.iconOptions = this.createPictureButton();
     this.messageFieldForSheet = TextAreaField.create({
       cls: 'ux-message-board',
-      ariaLabel: text('app.menu.messages'),
+      ariaLabel: text('chat.message.placeholder'),
+      placeHolder: text('chat.message.placeholder'),
       autoCapitalize: true,
       maxRows: MOST_LINES,
       maxLength: LONGEST_TEXT,

@@ -1,3 +1,4 @@
+import type { Button } from '../base/button.ts';
 import type { Code } from '../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
@@ -34,12 +35,13 @@ export class ViewMessagesList extends Panel {
   override layout = 'fit' as const;
   override listHighLightEvent = 'show' as const;
   declare list: List<MessagesListModel>;
+  private writeButton!: Button;
 
   protected override initComponent(): void {
     super.initComponent();
-    const write = createBarButton('Button_writeMessage.png', text('search.users'), () => this.onWriteAction());
-    write.setVisible(hasView('panelSheetServerUser'), false);
-    this.addDocked(Toolbar.create({ titleBottom: text('app.menu.messages'), right: [write] }));
+    this.writeButton = createBarButton('Button_writeMessage.png', text('search.users'), () => this.onWriteAction());
+    this.writeButton.setVisible(hasView('panelSheetServerUser'), false);
+    this.addDocked(Toolbar.create({ titleBottom: text('app.menu.messages'), right: [this.writeButton] }));
     const tree = lookup('TreeStore');
     for (const event of [
       'AppStoreItemRemoved',
@@ -57,7 +59,8 @@ export class ViewMessagesList extends Panel {
     this.list = List.create<List<MessagesListModel>>({
       store: stores.directChats,
       cls: 'ux-list ux-standard-list directChats',
-      emptyText: markup`<div class="emptyTextInList">${text('app.messages.empty.list')}</div>`,
+      emptyText: text('app.messages.empty.list'),
+      emptyAction: this.writeButton,
       deferEmptyText: false,
       selectedItemCls: 'selected',
       plugins: [new ListPagingPlugin({ autoPaging: true, showItems: ROWS_PER_PAGE })],

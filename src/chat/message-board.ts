@@ -40,11 +40,18 @@ declare module '../base/views.ts' {
   }
 }
 
+/** What the conversation is with: its picture, a stencil, or its letter. */
+export interface InfoPicture {
+  image?: string;
+  mask?: string;
+  letter?: string;
+}
+
 export interface BoardConfig extends SendingConfig {
   content: Conversation;
   /** Asks for new messages while the screen is open. */
   pullService?: boolean;
-  toolbar?: { title?: string; bottomTitle?: string; infoPic?: { image?: string; mask?: string } };
+  toolbar?: { title?: string; bottomTitle?: string; infoPic?: InfoPicture };
   /** The user may write. */
   chatable?: boolean;
   /** The first message that is shown, if it isn't the first that the client has. */
@@ -110,7 +117,7 @@ export class ViewMessages extends Panel {
     sendEventTracking({ page: 'messages' });
   }
 
-  private createInfoPicture({ image, mask }: { image?: string; mask?: string }): ItemIcon {
+  private createInfoPicture({ image, mask, letter }: InfoPicture): ItemIcon {
     const isPerson = this.toUserCode !== undefined;
     return ItemIcon.create({
       cls: 'infoPic',
@@ -118,7 +125,7 @@ export class ViewMessages extends Panel {
       borderRadius: isPerson ? 18 : undefined,
       image: mask ? undefined : image,
       mask,
-      textOver: false,
+      textOver: letter ?? false,
       ariaLabel: text(isPerson ? 'item.messages.profile' : 'item.button.info'),
       clickFunction: () => this.onInfoPicture(),
     });
@@ -137,6 +144,7 @@ export class ViewMessages extends Panel {
       grouped: true,
       centeredHeaders: true,
       disableSelection: true,
+      emptyText: text('app.messages.empty.list'),
       topElement: Container.create({ cls: 'chat-topElement', items: [this.toggleLoadOlderMessages] }),
       itemTpl: (_data, record) => this.drawRow(record),
     });

@@ -2,6 +2,7 @@ import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
+import { getFirstLetter } from '../core/helpers.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 
@@ -45,7 +46,7 @@ export function drawNote({ userCode, info }: { userCode: Code; info?: string }, 
 }
 
 /** The picture of the item that a row belongs to, where rows are of several items. */
-export function drawItemPicture(picture: string | undefined): Markup {
+export function drawItemPicture({ name }: { name?: string }, picture: string | undefined): Markup {
   if (picture) return markup`<div class="ux-standard-list-picture"><img src="${picture}" alt="" loading="lazy"></div>`;
-  return markup`<div class="ux-standard-list-picture noPicture"><span class="ux-standard-list-infoBottom">${text('no.photo')}</span></div>`;
+  return markup`<div class="ux-standard-list-picture noPicture"><span class="itemLetter">${getFirstLetter(name)}</span></div>`;
 }

@@ -33,6 +33,11 @@ export function compare(first: unknown, second: unknown): boolean {
 
 const inSeconds = (date: Date): number => Math.floor(date.getTime() / 1000);
 
+/** Stands for something that has a name and no picture. */
+export function getFirstLetter(name = ''): string {
+  return [...name.trim()][0]?.toLocaleUpperCase() ?? '';
+}
+
 /** A key that another device will hardly make: the time and the user. */
 export function getUniqueKey(): string {
   return `${btoa(String(now()))}_${App.config.myUserCode}`;

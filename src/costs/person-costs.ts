@@ -1,3 +1,4 @@
+import type { Button } from '../base/button.ts';
 import './person-costs.css';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
@@ -28,6 +29,7 @@ export class ViewItemCostsDetails extends CostScreen {
   declare list: MemberList<CostsDetailsModel>;
   declare viewConfig: CostScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
   private sums!: Component;
+  private addButton!: Button;
 
   private get userCode(): Code {
     return this.viewConfig.data.userCode;
@@ -39,10 +41,11 @@ export class ViewItemCostsDetails extends CostScreen {
 
   protected override initComponent(): void {
     super.initComponent();
+    this.addButton = this.createAddButton();
     this.addDocked(
       Toolbar.create({
         left: [createBackButton(() => this.onBackAction())],
-        right: [this.createAddButton()],
+        right: [this.addButton],
         titleTop: `${this.getItem().name}: ${text('item.costs.title')}`,
         titleBottom: this.userName,
       }),
@@ -60,6 +63,7 @@ export class ViewItemCostsDetails extends CostScreen {
       memory: 'vexa.com.app.config.costsDetails.selection',
       cls: 'ux-list ux-standard-list recordOverview',
       emptyText: text('item.costs.list.noItems'),
+      emptyAction: this.addButton,
       itemTpl: (_data, cost) => drawCostRow(cost, this.getItem(), this.userCode),
       topElement: this.sums,
       open: (cost) => this.openEntry(cost.data),

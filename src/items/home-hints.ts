@@ -1,4 +1,5 @@
 import type { Button } from '../base/button.ts';
+import { type Markup, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
@@ -13,17 +14,11 @@ const OPENING_TIME = 1000;
 /** Explains the home list, each part once on this device. */
 export function showHomeHints(list: List<MessagesListModel>, addButton?: Button, isNewUser = false): void {
   const isLoggedIn = App.config.appStatus === 2;
-  const messages = [
-    isLoggedIn && isNewUser && createWelcome(),
-    hint('viewItemsDemo1', 'viewItems1001', 'viewItems1001'),
-    hint('viewItemsDemo2', 'viewItems1001', 'viewItems1002'),
-    ...(isLoggedIn ? [createQuestion(), ...createListHints(list, addButton)] : []),
-  ];
   dispatch({
     controller: 'controllerInstructions',
     action: 'showMessages',
     defaults: { highlight: 'mask', ui: 'confirm' },
-    messages: messages.filter((message) => message !== false),
+    messages: isLoggedIn ? [createWelcome(isNewUser), ...createListHints(list, addButton)] : [createIntroduction()],
   });
 }
 
@@ -35,20 +30,20 @@ function hint(key: string, title: string, msg: string): InstructionMessage {
   };
 }
 
-function createWelcome(): InstructionMessage {
-  return {
-    instructionKey: 'viewItemsDemo0',
-    text: textMarkup('app.profile.info.welcome.text1', [App.config.userConfig?.name]),
-    hideOnMaskTap: false,
-  };
+/** What Korvalta is for. */
+function createIntroduction(): InstructionMessage {
+  const paragraphs = ['viewItems1001', 'viewItems1002'].map((name) => textMarkup(`app.demo.${name}.msg`));
+  return { ...hint('viewItemsDemo1', 'viewItems1001', 'viewItems1001'), text: drawParagraphs(paragraphs) };
 }
 
-/** Whether there shall be hints at all. */
-function createQuestion(): InstructionMessage {
-  const question = hint('viewItemsDemo4', 'viewItems1004', 'viewItems1004');
+/** With the question whether there shall be hints at all. */
+function createWelcome(isNewUser: boolean): InstructionMessage {
+  const { title, text: introduction } = createIntroduction();
+  const question = textMarkup('app.demo.viewItems1004.msg');
   return {
-    ...question,
-    title: { ...question.title!, ui: 'decline' },
+    instructionKey: 'viewItemsDemo4',
+    title: isNewUser ? { text: textMarkup('app.profile.info.welcome.text1', [App.config.userConfig?.name]) } : title,
+    text: markup`${introduction}<p>${question}</p>`,
     hideOnMaskTap: false,
     buttonConfig: [
       { text: text('app.demo.viewItems1004.button.off'), callback: switchHintsOff },
@@ -56,6 +51,8 @@ function createQuestion(): InstructionMessage {
     ],
   };
 }
+
+const drawParagraphs = (paragraphs: Markup[]): Markup => markup`${paragraphs.map((words) => markup`<p>${words}</p>`)}`;
 
 /** These are shown also to those who don't want any others, except that about the button. */
 function createListHints(list: List<MessagesListModel>, addButton?: Button): InstructionMessage[] {

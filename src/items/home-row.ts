@@ -1,5 +1,6 @@
 import { type Markup, markup } from '../base/markup.ts';
 import { getSimpleTime } from '../core/dates.ts';
+import { getFirstLetter } from '../core/helpers.ts';
 import type { ItemRow, TitleRow } from './home-rows.ts';
 import type { PersonRow } from './home-search.ts';
 import type { FoundRow } from './item-search.ts';
@@ -44,7 +45,7 @@ function drawPicture({ name, picture }: ItemRow | FoundRow, isUnavailable: boole
   return markup`<div class="ux-standard-list-picture ${!picture && 'noPicture'}">${
     picture
       ? markup`<img src="${picture}" alt="" loading="lazy">`
-      : markup`<span class="homeLetter">${[...name][0]}</span>`
+      : markup`<span class="itemLetter">${getFirstLetter(name)}</span>`
   }${isUnavailable && markup`<div class="statusIndicator"></div>`}</div>`;
 }
 

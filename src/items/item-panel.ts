@@ -13,6 +13,7 @@ import { createAbuseLink } from '../components/abuse-link.ts';
 import { ItemIcon } from '../components/item-icon.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
+import { getFirstLetter } from '../core/helpers.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -92,6 +93,7 @@ export class PanelItem extends RemovableItemScreen {
       cls: 'itemPicture',
       size: { width: '', height: '' },
       imageStyle: { objectPosition: isCentered ? 'center' : 'bottom' },
+      textOver: false,
     });
     this.lower = Container.create({ cls: 'itemPanelContent' });
     this.add(this.picture, this.lower);
@@ -141,6 +143,7 @@ export class PanelItem extends RemovableItemScreen {
     this.settings.setVisible(action === 'settings', false);
     this.info.setVisible(action === 'info', false);
     this.showPicture(item.getPicture(true));
+    this.picture.setTextOver(this.pictureAddress ? '' : getFirstLetter(item.name));
     for (const [{ name }, icon] of this.modules) {
       if (name === 'info') icon.setBadge(item.getUserBadges());
       if (name === 'chat') icon.setBadge(lookup('TreeStore').messagesList.getTotalBadges(item.itemCode));
@@ -168,6 +171,7 @@ export class PanelItem extends RemovableItemScreen {
       TextFieldOption.create({ label: text(label), autoRemoveClick: true, ...config });
     const create: Record<PanelPart, () => Component> = {
       status: () => Component.create({ cls: 'itemStatus' }),
+      inviter: () => Component.create({ cls: 'itemInviter', html: this.describeInvitation() }),
       accept: () =>
         Button.create({
           text: text('acceptInvitation'),
@@ -197,6 +201,11 @@ export class PanelItem extends RemovableItemScreen {
       abuse: () => createAbuseLink(this, this.getItem().itemCode),
     };
     return create[part]();
+  }
+
+  private describeInvitation(): string {
+    const inviter = this.getItem().getItemOwner()?.name;
+    return inviter ? text('item.invitation.inAppNotification.message', [inviter]) : '';
   }
 
   /** Looks again in a minute; shortly before a booking begins or ends, every second. */

@@ -35,7 +35,7 @@ test.each<[string, Item, string[], string | undefined]>([
   ['a member', createItem(member), ['status'], undefined],
   ['an administrator', createItem({ ...member, admin: 1 }), ['status'], 'settings'],
   ['an administrator alone', createItem({ ...member, admin: 1 }, BY_HAND, [ME]), ['status', 'inviteUsers'], 'settings'],
-  ['somebody invited', createItem(invited), ['accept', 'message', 'delete', 'abuse'], 'info'],
+  ['somebody invited', createItem(invited), ['accept', 'inviter', 'message', 'delete', 'abuse'], 'info'],
   ['somebody who wants to join', createItem(waiting), ['status', 'message', 'delete', 'abuse'], 'info'],
   ['a member before the approval', createItem(member, { isApproved: 0 }), ['status', 'approval', 'contact'], 'info'],
   [

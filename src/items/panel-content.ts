@@ -7,7 +7,16 @@ import { isMember } from './rights.ts';
 
 /** What stands below the picture. */
 export type PanelPart =
-  'status' | 'accept' | 'inviteUsers' | 'endBooking' | 'approval' | 'contact' | 'message' | 'delete' | 'abuse';
+  | 'status'
+  | 'accept'
+  | 'inviter'
+  | 'inviteUsers'
+  | 'endBooking'
+  | 'approval'
+  | 'contact'
+  | 'message'
+  | 'delete'
+  | 'abuse';
 
 /** An entry to something that there isn't is no use. */
 const needed: Partial<Record<PanelPart, () => boolean>> = {
@@ -46,7 +55,8 @@ export function getPanelContent(item: Item): PanelContent {
 function listVisitorParts(item: Item, approval: number): PanelPart[] {
   if (UNAPPROVED.includes(approval)) return choose('status', 'approval', 'contact');
   if (isMember(item)) return ['status'];
-  return choose(item.invitation_accepted ? 'status' : 'accept', 'message', 'delete', 'abuse');
+  const first: PanelPart[] = item.invitation_accepted ? ['status'] : ['accept', 'inviter'];
+  return choose(...first, 'message', 'delete', 'abuse');
 }
 
 function listMemberParts(item: Item): PanelPart[] {

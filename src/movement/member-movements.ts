@@ -1,3 +1,4 @@
+import type { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Markup, MarkupValue } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
@@ -26,15 +27,16 @@ export class ViewItemMovementDetails extends MovementScreen {
   override layout = 'fit' as const;
   declare list: MemberList<MovementDetailsModel>;
   declare viewConfig: MovementScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
+  private addButton!: Button;
 
   protected override initComponent(): void {
     super.initComponent();
     const item = this.getItem();
     const isMine = sameCode(this.viewConfig.data.userCode, App.config.myUserCode);
-    const addButton = createBarButton('buttonPlus.png', writeKind(item, '.form.add.title'), () =>
+    this.addButton = createBarButton('buttonPlus.png', writeKind(item, '.form.add.title'), () =>
       this.onAddIntervalCostsAction(),
     );
-    this.addTitleBar(writeKind(item), isMine && addButton);
+    this.addTitleBar(writeKind(item), isMine && this.addButton);
     this.listenTo(lookup('TreeStore'), 'AppStoreItemMovementChanged', (items) => this.updateItemMovement(items));
     sendEventTracking({ page: 'itemMovementDetails' });
   }
@@ -46,6 +48,7 @@ export class ViewItemMovementDetails extends MovementScreen {
       concerns: isSharedBy,
       memory: 'vexa.com.app.config.movementDetails.selection',
       emptyText: text('item.movement.list.noItems'),
+      emptyAction: this.addButton,
       itemTpl: (_data, movement) => drawRow(movement, this.getItem(), this.viewConfig.data.userCode),
       open: (movement) => this.openMovement(movement),
     });

@@ -1,6 +1,7 @@
 import './glyphs.css';
 import './list.css';
 import './standard-row.css';
+import { Button } from '../base/button.ts';
 import type { ComponentEvents } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { makeTappable } from '../base/gestures.ts';
@@ -23,6 +24,8 @@ export class StoreView<R extends AnyRecord = AnyRecord> extends Container {
   itemCls = '';
   /** Markup stands as it is, a text below the mark for an empty list. */
   emptyText: MarkupValue = '';
+  /** The button of the title bar that fills the list: an empty list offers the same in words. */
+  emptyAction?: Button;
   /** The empty text waits until the store has been filled once. */
   deferEmptyText = true;
   /** Of a list with more rows, only those near the visible part are drawn. */
@@ -34,6 +37,7 @@ export class StoreView<R extends AnyRecord = AnyRecord> extends Container {
   private groups: readonly RowGroup[] = [];
   private places?: Map<R, number>;
   private emptyEl?: HTMLElement;
+  private emptyButton?: Button;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -125,12 +129,31 @@ export class StoreView<R extends AnyRecord = AnyRecord> extends Container {
 
   private showEmptyText(visible: boolean): void {
     this.emptyEl?.remove();
+    this.emptyButton?.destroy();
+    this.emptyButton = undefined;
     this.emptyEl = undefined;
     if (!visible || !this.emptyText) return;
     this.emptyEl = document.createElement('div');
     this.emptyEl.className = typeof this.emptyText === 'string' ? 'emptyTextInList' : '';
     setContent(this.emptyEl, this.emptyText);
     this.rows.el.after(this.emptyEl);
+    this.offerAction(this.emptyEl);
+  }
+
+  protected override onDestroy(): void {
+    super.onDestroy();
+    this.emptyButton?.destroy();
+  }
+
+  private offerAction(emptyEl: HTMLElement): void {
+    const { emptyAction } = this;
+    if (!emptyAction || emptyAction.hidden) return;
+    this.emptyButton = Button.create({
+      text: emptyAction.ariaLabel,
+      ui: 'plain',
+      handler: (_button, event) => emptyAction.handler?.(emptyAction, event),
+    });
+    emptyEl.append(this.emptyButton.el);
   }
 
   private drawRow(index: number, group?: RowGroup): Markup {

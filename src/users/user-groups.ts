@@ -1,3 +1,4 @@
+import type { Button } from '../base/button.ts';
 import './user-groups.css';
 import { type Markup, markup } from '../base/markup.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
@@ -30,13 +31,15 @@ export class PanelUserGroups extends Panel {
   override listHighLightEvent = 'show' as const;
   declare viewConfig: ViewConfig & { searchValue?: string };
   declare list: List<UserGroupModel>;
+  private addButton!: Button;
 
   protected override initComponent(): void {
     super.initComponent();
+    this.addButton = createBarButton('buttonPlus.png', text('usergroup.add.title'), () => this.onAddAction());
     this.addDocked(
       Toolbar.create({
         left: [createBackButton(() => this.onBackAction())],
-        right: [createBarButton('buttonPlus.png', text('usergroup.add.title'), () => this.onAddAction())],
+        right: [this.addButton],
         titleBottom: text('usergroup.title'),
       }),
     );
@@ -51,6 +54,7 @@ export class PanelUserGroups extends Panel {
       store: stores.UserGroups,
       cls: 'ux-list ux-standard-list',
       deferEmptyText: false,
+      emptyAction: this.addButton,
       disableSelection: true,
       hasSearchField: true,
       searchFieldConfig: {

@@ -52,7 +52,8 @@ export class ViewItemNotes extends ItemScreen {
       store: Notes,
       grouped: true,
       cls: 'ux-list ux-standard-list',
-      emptyText: markup`<div class="emptyTextInList">${text('app.messages.empty.list')}</div>`,
+      emptyText: text('app.messages.empty.list'),
+      emptyAction: this.addButton,
       deferEmptyText: false,
       itemTpl: (data) => drawRow(data),
     });
