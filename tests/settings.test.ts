@@ -19,7 +19,7 @@ test('what somebody sets for himself holds after the next log-in, which takes th
   await page.getByRole('button', { name: 'Language' }).click();
   await page.getByRole('option', { name: 'Deutsch' }).waitFor();
   await page.keyboard.press('ArrowDown');
-  await press('Back');
+  await press('Done');
 
   await press('Konto');
   await press('Passwort ändern');
