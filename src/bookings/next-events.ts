@@ -150,7 +150,7 @@ function drawRow({ item, booking, button }: NextEvent): Markup {
   const write = (date: Date): Markup =>
     InlineInfo.getMarkup({ type: 'time', value: formatDate(date, App.config.formatDateTime), background: 'booking' });
   return markup`<div class="ux-standard-list-item-wrapper">
-    ${drawItemPicture(item, picture)}
+    ${drawItemPicture(picture, item.name)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${item.name}</div></div>
       <div class="ux-standard-list-line"><div class="ux-standard-list-text">${text('duration')}: ${writeLength(fromDate, toDate)}${info && `, ${info}`}</div></div>

@@ -2,7 +2,7 @@ import { Component } from '../base/component.ts';
 import { makeTappable } from '../base/gestures.ts';
 import { markup } from '../base/markup.ts';
 import { App } from '../core/app.ts';
-import { formatDate, getLastDay, getSimpleTime, getWrittenDay, sameDay } from '../core/dates.ts';
+import { beginLine, formatDate, getLastDay, getSimpleTime, getWrittenDay, sameDay } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
 
 /** The start or the end of a period, large enough to be chosen by a thumb. */
@@ -30,7 +30,7 @@ export class PeriodFace extends Component {
     const isSame = this.hasTime && date && start && sameDay(date, start);
     this.setHTML(markup`<span class="label">${text(this.id)}</span>
       <span class="day">${day && !isSame && getSimpleTime(day, { time: false })}</span>
-      <span class="weekday">${day && !isSame && getWrittenDay(day)}</span>
+      <span class="weekday">${day && !isSame && beginLine(getWrittenDay(day))}</span>
       ${this.hasTime && markup`<span class="time">${date && formatDate(date, App.config.formatTime)}</span>`}`);
   }
 

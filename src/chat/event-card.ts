@@ -7,6 +7,7 @@ import { InlineInfo } from '../components/inline-info.ts';
 import { App } from '../core/app.ts';
 import {
   addDays,
+  beginLine,
   durationInHours,
   formatDate,
   getLastDay,
@@ -136,7 +137,7 @@ function writeFlexDay(date: Date): string {
   const day = getSimpleTime(date, { time: false });
   const distance = date.getTime() - today().getTime();
   if (isToday(date) || isTomorrow(date) || day === text('date.yesterday')) return day;
-  return distance >= 0 && distance < SIX_DAYS ? getWrittenDay(date) : `${getWrittenDay(date, true)}, ${day}`;
+  return beginLine(distance >= 0 && distance < SIX_DAYS ? getWrittenDay(date) : `${getWrittenDay(date, true)}, ${day}`);
 }
 
 function drawDuration(booking: Booking, former: Booking | undefined, item: Item): MarkupValue[] {
@@ -289,7 +290,7 @@ function drawFocus(value: string, change = 0): Markup {
 
 function drawInfo(info: string): MarkupValue {
   if (!info.trim()) return undefined;
-  return markup`<div class="cardInfo">„${prepareTextForPrinting(info, { lineBreaks: true })}“</div>`;
+  return markup`<div class="cardInfo"><q>${prepareTextForPrinting(info, { lineBreaks: true })}</q></div>`;
 }
 
 function drawChips(chips: MarkupValue[]): MarkupValue {

@@ -56,7 +56,11 @@ export class CurrencyField {
     this.onValueFieldChange = onValueFieldChange;
     if (hasCurrency && currencyExchange) this.exchangeRow = this.createExchangeRow(settings, currencyExchange);
     const looks = [cls, settings.centered && 'amountField', this.exchangeRow && 'noBorder'];
-    this.valueField = NumberField.create({ ...settings, cls: looks.filter(Boolean).join(' ') });
+    this.valueField = NumberField.create({
+      ...settings,
+      cls: looks.filter(Boolean).join(' '),
+      shownUnit: settings.disabled ? AppCodes.getCurrencySymbol(this.currency) : undefined,
+    });
     this.valueField.addListener({ keyup: () => this.updateDisplay(), change: () => this.onValueChange() });
     this.components = this.exchangeRow ? [this.valueField, this.exchangeRow] : [this.valueField];
     if (currencyExchange) this.restoreExchange(currencyExchange.exchangeCurrency);
@@ -94,7 +98,8 @@ export class CurrencyField {
   }
 
   setValue(value: number | undefined): void {
-    this.valueField.setValue(value === undefined ? value : writeCents(value));
+    const isShownOnly = this.valueField.shownUnit !== undefined;
+    this.valueField.setValue(value === undefined || isShownOnly ? value : writeCents(value));
     this.updateDisplay();
   }
 

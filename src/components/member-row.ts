@@ -46,7 +46,7 @@ export function drawNote({ userCode, info }: { userCode: Code; info?: string }, 
 }
 
 /** The picture of the item that a row belongs to, where rows are of several items. */
-export function drawItemPicture({ name }: { name?: string }, picture: string | undefined): Markup {
+export function drawItemPicture(picture: string | undefined, name: string | undefined): Markup {
   if (picture) return markup`<div class="ux-standard-list-picture"><img src="${picture}" alt="" loading="lazy"></div>`;
   return markup`<div class="ux-standard-list-picture noPicture"><span class="itemLetter">${getFirstLetter(name)}</span></div>`;
 }

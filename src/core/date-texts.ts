@@ -27,6 +27,11 @@ export function getWrittenMonth(month: number | string, short = false): string {
   return nameOf(MONTHS, month, short);
 }
 
+/** Where a line begins, names of days have a capital letter in every language. */
+export function beginLine(words: string): string {
+  return words.charAt(0).toLocaleUpperCase() + words.slice(1);
+}
+
 function nameOf(names: string[], index: number | string, short: boolean): string {
   const name = names[Number(index)];
   return name ? text(`date.${name}${short ? '.short' : ''}`) : '';

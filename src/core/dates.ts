@@ -6,6 +6,7 @@ import { logDebug, logError } from './log.ts';
 /** Everything that is done with dates and times; the parts stand in files of their own. */
 export { SERVER_FORMAT } from './date-format.ts';
 export {
+  beginLine,
   describeDays,
   formatDate,
   getFormattedTimeSplit,

@@ -89,7 +89,7 @@ export class ViewOfflineItems extends Panel {
 
 function drawRow({ name, picture, status, info, value }: OfflineItemsModel['data']): Markup {
   return markup`<div class="ux-standard-list-item-wrapper">
-    ${drawItemPicture({ name }, picture)}
+    ${drawItemPicture(picture, name)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
         <div class="ux-standard-list-value">${formatMoney(value, 2, '.', ',')}</div></div>

@@ -219,7 +219,7 @@ export class FormItem extends Panel {
         TextFieldOption.create({
           id: 'itemUsers',
           label: text('item.button.user'),
-          image: { img: getImageUrl('Button_users.png'), mask: true },
+          image: { img: getImageUrl('Button_users_empty.png'), mask: true },
           hasNarrow: true,
           autoRemoveClick: true,
           handler: ({ id }) => this.handelUnsavedValues(() => this.showUsers(id)),

@@ -181,7 +181,7 @@ export class PanelItem extends RemovableItemScreen {
         }),
       inviteUsers: () =>
         row('item.user.add.title', {
-          image: { img: getImageUrl('Button_users.png'), mask: true },
+          image: { img: getImageUrl('Button_users_empty.png'), mask: true },
           hasNarrow: true,
           handler: () => this.inviteUsers(),
         }),

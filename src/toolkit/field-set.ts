@@ -71,7 +71,9 @@ export class FieldSet extends Container {
       this.header?.prepend(this.titleEl);
     }
     setContent(this.titleEl, title);
-    this.body.ariaLabel = this.titleEl.textContent?.trim() || null;
+    const written = this.titleEl.textContent?.trim();
+    this.body.ariaLabel = written || null;
+    this.header?.classList.toggle('isLone', !written);
     return this;
   }
 

@@ -1,4 +1,5 @@
 import { parseAmount, tidyAmount, writeAmount } from '../core/amount.ts';
+import { formatMoney } from '../core/numbers.ts';
 import { InputField } from './input-field.ts';
 import { roundToStep } from './step.ts';
 
@@ -9,6 +10,8 @@ export class NumberField extends InputField<number | undefined> {
   /** What the arrow keys add and take away. */
   stepValue?: number;
   minValue?: number;
+  /** The number can only be read: it is written out, with this behind it. */
+  shownUnit?: string;
   maxValue?: number;
 
   protected override createInput(): HTMLInputElement {
@@ -53,10 +56,12 @@ export class NumberField extends InputField<number | undefined> {
   }
 
   protected override read(written: string): number | undefined {
-    return parseAmount(written);
+    return parseAmount(written.replace(this.shownUnit ?? '', ''));
   }
 
   protected override write(value: number | string | null | undefined): string {
+    const { shownUnit } = this;
+    if (shownUnit !== undefined && typeof value === 'number') return `${formatMoney(value)}\u00a0${shownUnit}`.trim();
     return typeof value === 'string' || Number.isFinite(value) ? writeAmount(value as number | string) : '';
   }
 }

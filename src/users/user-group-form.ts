@@ -114,7 +114,7 @@ export class ViewUserGroupForm extends Panel {
   private createOptions(): FieldSet {
     const isPublic = this.createFlag('isPublic', 'item.name.public');
     const admin = this.createFlag('admin', 'usergroup.admin');
-    this.groupUsers = createLink('groupUsers', 'item.button.user', 'Button_users.png', '--kv-green-strong', () =>
+    this.groupUsers = createLink('groupUsers', 'item.button.user', 'Button_users_empty.png', '--kv-green-strong', () =>
       this.openMembers(this.groupUsers, getGroupUsersConfig),
     );
     this.groupItems = createLink('groupItems', 'items', 'Button_items.png', '--kv-orange-strong', () =>

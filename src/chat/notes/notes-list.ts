@@ -113,7 +113,7 @@ function mayAdd(item: Item): boolean {
 function drawRow({ title, info, userCode, createTime, chats }: NoteData): Markup {
   const comment = chats?.at(-1);
   const writer = lookup('TreeStore').getUser(comment?.fromUserCode ?? userCode);
-  const picture = writer?.picture ? writer.getPicture() : getImageUrl('individual.png');
+  const picture = writer?.getPicture() ?? getImageUrl('individual.png');
   const time = comment?.createTime ?? createTime;
   const said = comment ? writeComment(comment) : prepareTextForPrinting(info, { links: false });
   const isOwn = sameCode(writer?.userCode, App.config.myUserCode);

@@ -107,7 +107,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
       id: 'toggleCheckList',
       label: text('checklist'),
       value: this.getCheckList()?.name ?? text('none'),
-      image: { img: getImageUrl('Button_users.png'), mask: true, style: { background: 'var(--kv-green-strong)' } },
+      image: { img: getImageUrl('Button_checkList.png'), mask: true, style: { background: 'var(--kv-green-strong)' } },
       hasNarrow: true,
       autoRemoveClick: true,
       handler: () => this.showCheckLists(),

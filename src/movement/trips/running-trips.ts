@@ -29,7 +29,7 @@ export function chooseTrip(trips: { item: Item; distance: number }[], onChosen: 
           onChosen(data.item);
         },
         itemTpl: ({ item, distance }: TripModel['data']) => markup`<div class="ux-standard-list-item-wrapper">
-          ${drawItemPicture(item, item.getPicture())}
+          ${drawItemPicture(item.getPicture(), item.name)}
           <div class="ux-standard-list-content"><div class="ux-standard-list-line">
             <div class="ux-standard-list-title">${item.name}</div>
             <div class="ux-standard-list-value">${writeMetres(item, distance)}</div>
