@@ -100,7 +100,7 @@ function drawItem(item: Row): Markup {
   };
   const figures = Object.entries(counts).map(([label, value]) => `${label}:\u00a0${value}`);
   return drawActivityRow({
-    picture: drawItemPicture(picture && getUrl(`kvi/item/small/${encodeURIComponent(picture)}`)),
+    picture: drawItemPicture(picture && getUrl(`kvi/item/small/${encodeURIComponent(picture)}`), item.ITEM_NAME),
     title: markup`${item.NEW}${item.ITEM_NAME} <span class="activityCode">(${item.ITEM_CD})</span>`,
     time: item.LAST_ACTIVITY,
     details: [item.VISIBILITY, item.STATUS, ...figures].join(', '),

@@ -288,7 +288,7 @@ function createSwipeButtons(): SwipeButton[] {
 }
 
 function drawRow({ name, info, picture, titleImage, swipeConfig }: Row): Markup {
-  return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox"></span>${drawItemPicture(picture)}
+  return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox"></span>${drawItemPicture(picture, name)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line">${titleImage && markup`<span class="approvalCategory" data-mask="${titleImage}"></span>`}
         <div class="ux-standard-list-title">${name}</div></div>
