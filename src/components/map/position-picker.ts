@@ -264,7 +264,12 @@ export class PositionPicker extends Panel {
   private keepInPlace(slider: Slider, change: () => void): void {
     const { top } = slider.el.getBoundingClientRect();
     change();
-    findScroller(this)?.scrollBy({ y: slider.el.getBoundingClientRect().top - top });
+    const scroller = findScroller(this);
+    if (!scroller) return;
+    const position = Math.max(0, scroller.getOffset().y + slider.el.getBoundingClientRect().top - top);
+    // A short page gets the room to be scrolled that far.
+    scroller.minHeight = position && scroller.container.clientHeight + position;
+    scroller.scrollTo({ y: position });
   }
 
   // --------------------------------------------------------------------------------------------------- the map's picture
