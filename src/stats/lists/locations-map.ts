@@ -91,32 +91,32 @@ function createFilterButton(filter: StoreFilter<Place>): Button {
 
 /** At first only what has changed today is shown, whatever the slider covers. */
 function createFilters(): FilterConfig<Place> {
-  const label = (name: string): string => text(`superUser.places.${name}`);
-  const range = (field: string, name: string) =>
-    ({ type: 'range', field: field as keyof Place, label: label(name), from: 0 }) as const;
+  const name = (key: string): string => text(`superUser.places.${key}`);
+  const range = (field: string, title: string) =>
+    ({ type: 'range', field: field as keyof Place, label: title, from: 0 }) as const;
   return {
     timeFilterBy: {
       type: 'radio',
-      label: label('time'),
+      label: name('time'),
       value: 'MODIFY_TIME',
       options: [
-        { label: label('modifyTime'), value: 'MODIFY_TIME' },
-        { label: label('joinTime'), value: 'JOIN_TIME' },
+        { label: name('modifyTime'), value: 'MODIFY_TIME' },
+        { label: name('joinTime'), value: 'JOIN_TIME' },
       ],
     },
     showUsers: {
       type: 'boolean',
-      label: label('showUsers'),
+      label: name('showUsers'),
       value: true,
       filter: (place, { value }) => Boolean(value) || !isUser(place),
     },
     showItems: {
       type: 'boolean',
-      label: label('showItems'),
+      label: name('showItems'),
       value: true,
       filter: (place, { value }) => Boolean(value) || isUser(place),
     },
-    onlyPublic: { type: 'boolean', field: 'PUBLIC' as keyof Place, label: label('onlyPublic'), value: false },
+    onlyPublic: { type: 'boolean', field: 'PUBLIC' as keyof Place, label: name('onlyPublic'), value: false },
     time: {
       type: 'time',
       from: startOfDay(today()),
@@ -126,10 +126,10 @@ function createFilters(): FilterConfig<Place> {
         return !time || !(time < from! || time > to!);
       },
     },
-    activityRange: range('ACTIVITIES', 'activity'),
-    errorRange: range('ERRORS', 'errors'),
-    items: range('ALL_ITEMS', 'items'),
-    owner: range('CREATE_ITEMS', 'owner'),
+    activityRange: range('ACTIVITIES', label('activity')),
+    errorRange: range('ERRORS', label('errors')),
+    items: range('ALL_ITEMS', name('items')),
+    owner: range('CREATE_ITEMS', name('owner')),
   };
 }
 
@@ -143,32 +143,34 @@ function toMarker(place: Place): PlaceMarker {
   };
 }
 
+const label = (name: string): string => text(`superUser.place.${name}`);
+
 function describeUser(user: Timed<UserPlace>): PlaceInfoLine[] {
   return [
-    { label: 'User', value: user.USER_CD, open: () => showProfile(user.USER_CD) },
+    { label: text('promo.map.user'), value: user.USER_CD, open: () => showProfile(user.USER_CD) },
     ...describePlace(user),
-    { label: 'Errors', value: user.ERRORS },
-    { label: 'Item Ctn', value: user.ALL_ITEMS },
-    { label: 'Owner Ctn', value: user.CREATE_ITEMS },
+    { label: label('errors'), value: user.ERRORS },
+    { label: label('items'), value: user.ALL_ITEMS },
+    { label: label('owner'), value: user.CREATE_ITEMS },
   ];
 }
 
 function describeItem(item: Timed<ItemPlace>): PlaceInfoLine[] {
   return [
-    { label: 'Item', value: item.ITEM_CD },
+    { label: label('item'), value: item.ITEM_CD },
     ...describePlace(item),
-    { label: 'User', value: item.USER_CD, open: () => showProfile(item.USER_CD) },
-    { label: 'User Ctn', value: item.USER_COUNT },
-    { label: 'Public', value: item.PUBLIC },
+    { label: text('promo.map.user'), value: item.USER_CD, open: () => showProfile(item.USER_CD) },
+    { label: label('members'), value: item.USER_COUNT },
+    { label: label('public'), value: item.PUBLIC },
   ];
 }
 
 function describePlace({ NAME, JOIN_TIME, MODIFY_TIME, ACTIVITIES }: Place): PlaceInfoLine[] {
   const write = (time?: Date): string => (time ? formatDate(time, App.config.formatDateTime) : '');
   return [
-    { label: 'Name', value: NAME },
-    { label: 'Jointime', value: write(JOIN_TIME) },
-    { label: 'Modifytime', value: write(MODIFY_TIME) },
-    { label: 'Activity', value: ACTIVITIES },
+    { label: label('name'), value: NAME },
+    { label: label('joinTime'), value: write(JOIN_TIME) },
+    { label: label('modifyTime'), value: write(MODIFY_TIME) },
+    { label: label('activity'), value: ACTIVITIES },
   ];
 }
