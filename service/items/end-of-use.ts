@@ -1,10 +1,10 @@
+import { unitsPerKilometre } from '../../src/core/distance.ts';
 import type { Database } from '../database.ts';
 import { endBooking } from './bookings.ts';
 import { type Position, readNumber, readPosition } from './input.ts';
 import type { Membership } from './item.ts';
 import { addMovement, getMovement } from './movements.ts';
 import { moveItem } from './places.ts';
-import { inUnitOf } from './settings.ts';
 import { finishTrip, getTrip } from './trips.ts';
 
 /** What a member has ticked when he is done with an item, as the dialog sends it. */
@@ -33,7 +33,7 @@ function keepMovement(db: Database, membership: Membership, { c, d }: NonNullabl
     finishTrip(db, membership, recorded, kilometres, true);
   }
   if (recorded !== undefined && getMovement(db, item.itemCode, recorded)) return recorded;
-  const distance = Math.round(inUnitOf(settings, kilometres) * 100) / 100;
+  const distance = Math.round(kilometres * unitsPerKilometre(settings.valueMovementUnit) * 100) / 100;
   if (distance <= 0) return undefined;
   const counterChange = settings.hasMovementCounter === 1;
   return addMovement(db, membership, { distance, info: '', split: undefined, counterChange });

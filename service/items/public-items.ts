@@ -1,5 +1,5 @@
+import { getDistanceFromLatLonInKm } from '../../src/core/distance.ts';
 import type { FoundItem } from '../../src/core/protocol.ts';
-import { getDistanceFromLatLonInKm } from '../../src/model/location.ts';
 import type { User } from '../accounts.ts';
 import type { UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';

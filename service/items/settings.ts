@@ -15,11 +15,3 @@ export function readSettings(values: unknown): ItemSettings {
 export function priceOf(settings: ItemSettings, name: 'valuePricePerHour' | 'valuePricePerDistance'): number {
   return settings.hasPricePer ? settings[name] : 0;
 }
-
-const MILES = 1;
-const MILES_PER_KILOMETRE = 0.621371;
-
-/** Kilometres in the unit that the item counts in. */
-export function inUnitOf(settings: ItemSettings, kilometres: number): number {
-  return settings.valueMovementUnit === MILES ? kilometres * MILES_PER_KILOMETRE : kilometres;
-}

@@ -1,3 +1,4 @@
+import { unitsPerKilometre } from '../../src/core/distance.ts';
 import { Refused } from '../calls.ts';
 import { ADDED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
@@ -6,7 +7,6 @@ import type { Login } from '../sessions.ts';
 import { getMember, isFull, type Membership, noteChange } from './item.ts';
 import type { MovementRow } from './lists.ts';
 import { newMovement, raiseCounter, reportMovement } from './movements.ts';
-import { inUnitOf } from './settings.ts';
 
 export interface TrackPoint {
   id: number;
@@ -91,7 +91,7 @@ export function finishTrip(
   const { item, settings, member } = membership;
   const trip = getTrip(db, item.itemCode);
   if (trip?.movementCode !== movementCode || trip.userCode !== member.userCode) return;
-  const distance = Math.round(inUnitOf(settings, kilometres) * 100) / 100;
+  const distance = Math.round(kilometres * unitsPerKilometre(settings.valueMovementUnit) * 100) / 100;
   if (!isKept || distance <= 0) {
     discardTrip(db, item.itemCode, member.userCode);
     return;

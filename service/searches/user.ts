@@ -1,5 +1,5 @@
+import { getDistanceFromLatLonInKm } from '../../src/core/distance.ts';
 import type { FoundPerson } from '../../src/core/protocol.ts';
-import { getDistanceFromLatLonInKm } from '../../src/model/location.ts';
 import type { User } from '../accounts.ts';
 import { isReserved, rememberFound } from '../acquaintances.ts';
 import type { UserCall } from '../calls.ts';

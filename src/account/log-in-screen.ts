@@ -15,7 +15,7 @@ import { StoreLocalStorage } from '../core/storage.ts';
 import { AppRes, text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { User } from '../model/user.ts';
-import type { RememberedAccount } from '../net/remembered-accounts.ts';
+import { forgetAccount, getAccounts, type RememberedAccount, storeAccounts } from '../net/remembered-accounts.ts';
 import { type ClientAnswer, isAnswered, type Params } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { ClickableText } from '../toolkit/clickable-text.ts';
@@ -37,7 +37,6 @@ declare module '../base/views.ts' {
   }
 }
 
-const ACCOUNTS = 'vexa.com.app.ac';
 const USER_IDENTIFICATION_WEB = 2;
 const FAILURE_PAUSE = 5000;
 
@@ -86,7 +85,7 @@ export class ViewWelcomeWeb extends Panel {
 
   override onViewReady(): void {
     const { ac, acUsers } = this.viewConfig;
-    if (this.mode !== 'passwordReset' && ac && !acUsers) {
+    if (this.mode !== 'passwordReset' && ac?.length && !acUsers) {
       this.loadUsers(ac);
       return;
     }
@@ -101,7 +100,7 @@ export class ViewWelcomeWeb extends Panel {
     try {
       asked = JSON.stringify(accounts.map(({ uid }) => ({ uid })));
     } catch {
-      StoreLocalStorage.removeItem(ACCOUNTS);
+      storeAccounts([]);
       this.viewConfig.ac = undefined;
       this.onViewReady();
       return;
@@ -282,10 +281,8 @@ export class ViewWelcomeWeb extends Panel {
   }
 
   private removeRememberedAccount(): void {
-    const accounts = StoreLocalStorage.getItem<RememberedAccount[]>(ACCOUNTS) ?? [];
-    const ac = accounts.filter(({ uid }) => uid !== this.viewConfig.email);
-    StoreLocalStorage.setItem(ACCOUNTS, ac);
-    lookup('StoreViewHistory').applyToViewConfig({ ac, acUsers: undefined });
+    forgetAccount(this.viewConfig.email);
+    lookup('StoreViewHistory').applyToViewConfig({ ac: getAccounts(), acUsers: undefined });
     this.onBackAction();
   }
 

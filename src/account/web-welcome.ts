@@ -1,7 +1,6 @@
 import { register } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
-import { StoreLocalStorage } from '../core/storage.ts';
-import type { RememberedAccount } from '../net/remembered-accounts.ts';
+import { getAccounts } from '../net/remembered-accounts.ts';
 import type { Panel } from '../toolkit/panel.ts';
 import type { EntryMode } from './entry-form.ts';
 
@@ -14,7 +13,7 @@ declare module '../base/registry.ts' {
 const webWelcome = {
   /** Opens the form for logging in, with the accounts of this device, or the one for signing up. */
   showSignIn({ mode, view }: { mode: EntryMode; view: Panel }): void {
-    const ac = mode === 'signIn' ? StoreLocalStorage.getItem<RememberedAccount[]>('vexa.com.app.ac') : undefined;
+    const ac = mode === 'signIn' ? getAccounts() : undefined;
     openView('panelWelcomeWeb', { mode, ac }, { history: view.getHistory() });
   },
 };

@@ -1,9 +1,9 @@
-import { endSignal } from './end-signal.ts';
 import './tokens.css';
 import './base.css';
 import './gestures.ts';
 import { type Anim, animate } from './animation.ts';
 import { cssSize } from './dom.ts';
+import { endSignal } from './end-signal.ts';
 import { type FloatingOptions, Overlay } from './floating.ts';
 import { type MarkupValue, setContent } from './markup.ts';
 import { type ListenerMap, Observable } from './observable.ts';

@@ -121,7 +121,7 @@ export function swallowClick(): () => void {
   };
   const options = { capture: true, signal: controller.signal };
   document.addEventListener('click', swallow, options);
-  document.addEventListener('pointerdown', () => controller.abort(), options);
+  document.addEventListener('pointerdown', () => endSignal(controller), options);
   return () => setTimeout(() => endSignal(controller), 50);
 }
 

@@ -1,3 +1,4 @@
+import { isMotionReduced } from './animation.ts';
 import { endSignal } from './end-signal.ts';
 import './gestures.ts';
 import { cssTranslate, getXY, pageBox } from './dom.ts';
@@ -200,7 +201,7 @@ export class Draggable extends Observable<DraggableEvents> {
   private animateTo(end: Point, duration: number): void {
     const { offset: from } = this;
     const start = performance.now();
-    const isStill = document.hidden || matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const isStill = document.hidden || isMotionReduced();
     const step = (): void => {
       const share = isStill || duration <= 0 ? 1 : Math.min(1, (performance.now() - start) / duration);
       const way = 1 - (1 - share) ** 3;

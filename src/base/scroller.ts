@@ -1,3 +1,4 @@
+import { isMotionReduced } from './animation.ts';
 import { DelayedTask } from './delayed-task.ts';
 import { type Direction, type OffsetBoundary, ScrollArea } from './scroll-area.ts';
 import { Momentum, type Movement, ScrollAnimation } from './scroll-movement.ts';
@@ -299,6 +300,6 @@ export class Scroller extends ScrollArea {
 }
 
 function animationTime(animate: boolean | number): number {
-  if (!animate || matchMedia('(prefers-reduced-motion: reduce)').matches) return 0;
+  if (!animate || isMotionReduced()) return 0;
   return animate === true ? ANIMATION_TIME : animate;
 }

@@ -4,6 +4,7 @@ import { type Markup, markup } from '../base/markup.ts';
 import { App } from './app.ts';
 import { AppCodes } from './codes.ts';
 import { addMonths } from './days.ts';
+import { getDistanceFromLatLonInKm } from './distance.ts';
 import { logError } from './log.ts';
 import { decimalMark, writeNumber, writeNumberInLocale } from './number-format.ts';
 
@@ -70,8 +71,6 @@ export function getFormattedSplit(value: number | string, { precision, afterText
   return markup`<span>${formatMoney(whole, 0)}</span>${fraction}${unit}`;
 }
 
-const EARTH_RADIUS = 6371;
-
 export interface DistanceOptions {
   /** False leaves the "<" or ">" out. */
   withDistanceIndicator?: boolean;
@@ -103,17 +102,9 @@ export function getDistanceOf2Points(
 ): number | string {
   const { exactMessurement, withDistanceIndicator } =
     typeof options === 'object' ? options : { exactMessurement: options, withDistanceIndicator: true };
-  const kilometres = greatCircle(latitude1, longitude1, latitude2, longitude2);
+  const kilometres = getDistanceFromLatLonInKm(latitude1, longitude1, latitude2, longitude2);
   if (exactMessurement) return kilometres;
   return getNiceDistance(Math.round(kilometres * 100) / 100, withDistanceIndicator);
-}
-
-function greatCircle(latitude1: number, longitude1: number, latitude2: number, longitude2: number): number {
-  const radians = (degrees: number): number => (degrees * Math.PI) / 180;
-  const halfChord =
-    Math.sin(radians(latitude2 - latitude1) / 2) ** 2 +
-    Math.cos(radians(latitude1)) * Math.cos(radians(latitude2)) * Math.sin(radians(longitude2 - longitude1) / 2) ** 2;
-  return 2 * EARTH_RADIUS * Math.atan2(Math.sqrt(halfChord), Math.sqrt(1 - halfChord));
 }
 
 const DISTANCE_STEPS = [0.05, 0.1, 0.2, 0.3, 0.4, 0.5, 1, 5, 10, 50, 100, 150, 200, 300, 500];

@@ -4,14 +4,13 @@ import type { Code } from '../base/code.ts';
 import type { ComponentEvents } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { App } from '../core/app.ts';
+import { unitsPerKilometre } from '../core/distance.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import { NumberField } from '../toolkit/number-field.ts';
 import { describePrice } from './use-options.ts';
 
-const MILES = 1;
-const MILES_PER_KILOMETRE = 0.621371;
 const OPTION = 'item.tracking.record.stop.message.option';
 
 interface DistanceEntryEvents extends ComponentEvents {
@@ -91,8 +90,7 @@ function hasCounter(item: Item): boolean {
 }
 
 function toMetres(item: Item, amount: number): number {
-  const kilometres = item.getConfig('valueMovementUnit') === MILES ? amount / MILES_PER_KILOMETRE : amount;
-  return kilometres * 1000;
+  return (amount / unitsPerKilometre(item.getConfig('valueMovementUnit'))) * 1000;
 }
 
 function getWording(item: Item): Wording {

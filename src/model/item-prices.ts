@@ -1,5 +1,6 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { getNiceTime } from '../core/dates.ts';
+import { unitsPerKilometre } from '../core/distance.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { ItemSettingName, ItemSettings, NumberSettingName } from './item-config.ts';
@@ -12,11 +13,8 @@ export interface PricedItem {
   getDistanceUnit(): string;
 }
 
-const MILES_PER_KILOMETRE = 0.621371;
-const MILES = 1;
-
 function toUnit(item: PricedItem, metres: number): number {
-  return (metres / 1000) * (item.getConfig('valueMovementUnit') === MILES ? MILES_PER_KILOMETRE : 1);
+  return (metres / 1000) * unitsPerKilometre(item.getConfig('valueMovementUnit'));
 }
 
 /** "12.50 km", or in miles where the item counts them. */

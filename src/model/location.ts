@@ -29,14 +29,3 @@ export class Position {
     return this.longitude;
   }
 }
-
-/** Kilometres */
-export const EARTH_RADIUS = 6371;
-export const toRadians = (degrees: number): number => (degrees * Math.PI) / 180;
-
-export function getDistanceFromLatLonInKm(lat1: number, lng1: number, lat2: number, lng2: number): number {
-  const halfChord =
-    Math.sin(toRadians(lat2 - lat1) / 2) ** 2 +
-    Math.cos(toRadians(lat1)) * Math.cos(toRadians(lat2)) * Math.sin(toRadians(lng2 - lng1) / 2) ** 2;
-  return 2 * EARTH_RADIUS * Math.asin(Math.min(1, Math.sqrt(halfChord)));
-}

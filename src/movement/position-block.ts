@@ -12,17 +12,16 @@ import { StillMap } from '../components/map/still-map.ts';
 import { alert, tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
+import { getDistanceFromLatLonInKm, unitsPerKilometre } from '../core/distance.ts';
 import { logError } from '../core/log.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { LocationModel, Position } from '../model/location.ts';
-import { getDistanceFromLatLonInKm } from '../model/location.ts';
 import type { ClientAnswer } from '../net/request.ts';
 
 const ZOOM = 15;
 const LOCKED = 1;
-const MILES_PER_KILOMETRE = 0.621371;
 
 /** Where an item is, who left it there, and how far away that is. A tap leads to the map. */
 export class PositionBlock extends Container {
@@ -84,9 +83,9 @@ export class PositionBlock extends Container {
     const { itemLocationLat, itemLocationLng } = latLng;
     const { lat, lng } = myPosition;
     const kilometres = getDistanceFromLatLonInKm(lat, lng, Number(itemLocationLat), Number(itemLocationLng));
-    const usesMiles = this.getItem().getDistanceUnit() === 'mi';
-    const distance = usesMiles ? kilometres * MILES_PER_KILOMETRE : kilometres;
-    return text('item.position.distance.away', [formatMoney(distance, 2, '.', ','), usesMiles ? 'mi' : 'km']);
+    const perKilometre = unitsPerKilometre(this.getItem().getConfig('valueMovementUnit'));
+    const distance = formatMoney(kilometres * perKilometre, 2, '.', ',');
+    return text('item.position.distance.away', [distance, perKilometre === 1 ? 'km' : 'mi']);
   }
 
   // ------------------------------------------------------------------------------------------------------ the map

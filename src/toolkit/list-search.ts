@@ -1,3 +1,4 @@
+import { isMotionReduced } from '../base/animation.ts';
 import { Button } from '../base/button.ts';
 import type { Container } from '../base/container.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
@@ -248,7 +249,7 @@ function passes(words: string[]): StoreFilter {
 }
 
 function move(el: HTMLElement, from: number, to: number): void {
-  const duration = matchMedia('(prefers-reduced-motion: reduce)').matches ? 1 : MOVE_TIME;
+  const duration = isMotionReduced() ? 1 : MOVE_TIME;
   const at = (distance: number) => ({ transform: `translateY(${distance}px)` });
   el.animate([at(from), at(to)], { duration, easing: 'ease-out' });
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { getDistanceFromLatLonInKm, Position } from '../../model/location.ts';
+import { getDistanceFromLatLonInKm } from '../../core/distance.ts';
+import { Position } from '../../model/location.ts';
 import { getBounds, getCirclePoints, getMapLinkSize, getZoomLevel, getZoomLevelByRadius, project } from './geo.ts';
 
 test('measures the way between two places', () => {

@@ -1,4 +1,5 @@
-import { EARTH_RADIUS, Position, toRadians } from '../../model/location.ts';
+import { EARTH_RADIUS, toRadians } from '../../core/distance.ts';
+import { Position } from '../../model/location.ts';
 
 /** Pixels */
 export interface Size {

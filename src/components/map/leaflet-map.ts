@@ -14,6 +14,7 @@ import {
   Polyline,
   TileLayer,
 } from 'leaflet';
+import { isMotionReduced } from '../../base/animation.ts';
 import { Observable } from '../../base/observable.ts';
 import { Position } from '../../model/location.ts';
 import { type Bounds, LARGEST_ZOOM } from './geo.ts';
@@ -49,7 +50,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
     { center, zoom, tileAddress }: InteractiveMapOptions,
   ) {
     super();
-    const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const isStill = isMotionReduced();
     this.map = new Leaflet(el, {
       center: toPair(center),
       zoom,

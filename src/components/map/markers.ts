@@ -1,7 +1,7 @@
-import { endSignal } from '../../base/end-signal.ts';
 import './markers.css';
 import type { Code } from '../../base/code.ts';
 import { createDiv, cssUrl } from '../../base/dom.ts';
+import { endSignal } from '../../base/end-signal.ts';
 import { type GestureEvent, listenToTaps, makeTappable } from '../../base/gestures.ts';
 import { markup, setContent } from '../../base/markup.ts';
 import { getImageUrl } from '../../core/urls.ts';

@@ -1,8 +1,8 @@
-import { endSignal } from '../../base/end-signal.ts';
 import './places-map.css';
 import { Button } from '../../base/button.ts';
 import { Component } from '../../base/component.ts';
 import { Container } from '../../base/container.ts';
+import { endSignal } from '../../base/end-signal.ts';
 import type { MarkupValue } from '../../base/markup.ts';
 import type { ViewConfig } from '../../base/panel-lifecycle.ts';
 import { dispatch } from '../../base/registry.ts';
