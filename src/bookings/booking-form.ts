@@ -15,7 +15,7 @@ import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import type { BookingAnswer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { countText, replaceLanguageText, text } from '../core/texts.ts';
+import { countText, replaceLanguageText, text, writeLabel } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type BookingData, type ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
@@ -260,7 +260,7 @@ export class FormShare extends RecordForm {
   /** How long, and how much. */
   private describePrice(): Markup {
     const { bookings, isBooking24h } = this;
-    const lines = [`${text('duration')}: ${writeLength(new Date(0), new Date(sumLengths(bookings)))}`];
+    const lines = [writeLabel(text('duration'), writeLength(new Date(0), new Date(sumLengths(bookings))))];
     if (this.isList) lines.unshift(countText(bookings.length, 'booking.count.single', 'booking.count.multi'));
     const { costsPer } = this.booking.data;
     if (costsPer) {

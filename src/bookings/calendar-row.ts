@@ -3,7 +3,7 @@ import { now } from '../base/clock.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { getMemberName, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
-import { formatDate, getNiceTime, getSimpleTime } from '../core/dates.ts';
+import { beginLine, formatDate, getNiceTime, getSimpleTime } from '../core/dates.ts';
 import { writeLength } from '../core/lengths.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -80,8 +80,8 @@ function getStartTime(row: CalendarRow): string {
 
 function writeDay(row: CalendarRow, fromDate: Date): string {
   const isNear = startsWithin(row, 6 * DAY);
-  if (isNear && row.isBooking24h) return getSimpleTime(fromDate, { time: false, week: true });
-  if (isNear && !startsWithin(row, 6 * HOUR)) return getSimpleTime(fromDate, { showTime: true, week: true });
+  if (isNear && row.isBooking24h) return beginLine(getSimpleTime(fromDate, { time: false, week: true }));
+  if (isNear && !startsWithin(row, 6 * HOUR)) return beginLine(getSimpleTime(fromDate, { showTime: true, week: true }));
   return getNiceTime(fromDate, undefined, 1, true, { noSeconds: true });
 }
 

@@ -2,7 +2,7 @@ import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
-import { beginLine, formatDate, getNiceTime, getWrittenDay, isToday, isTomorrow, startOfDay } from '../core/dates.ts';
+import { getNiceTime, isToday, isTomorrow, startOfDay, writeDayHeading } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
 import { ModelShares } from '../model/booking.ts';
 import type { ItemStoreBooking } from '../model/booking-store.ts';
@@ -104,7 +104,7 @@ export class CalendarStore extends PagedStore<ModelShares, Item> {
   /** The day of a row, and how far off it is. */
   override getGroupString({ data }: ModelShares): Markup {
     const day = data.fromDate as Date;
-    return markup`${beginLine(getWrittenDay(day))}, ${formatDate(day, 'd.m')} <small>${writeDistance(day)}</small>`;
+    return markup`${writeDayHeading(day)} <small>${writeDistance(day)}</small>`;
   }
 }
 

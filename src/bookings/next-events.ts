@@ -11,7 +11,7 @@ import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
 import { writeLength } from '../core/lengths.ts';
-import { text } from '../core/texts.ts';
+import { text, writeLabel } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
@@ -153,7 +153,7 @@ function drawRow({ item, booking, button }: NextEvent): Markup {
     ${drawItemPicture(picture, item.name)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${item.name}</div></div>
-      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${text('duration')}: ${writeLength(fromDate, toDate)}${info && `, ${info}`}</div></div>
+      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${writeLabel(text('duration'), writeLength(fromDate, toDate))}${info && `, ${info}`}</div></div>
       <div class="ux-standard-list-line">${write(fromDate)}${write(toDate)}</div>
     </div>
     <button type="button" class="ux-list-button kv-button kv-button-${look}" name="${button}">${text(label)}</button></div>`;

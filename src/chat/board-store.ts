@@ -1,6 +1,6 @@
 import { today } from '../base/clock.ts';
 import { Store } from '../base/store.ts';
-import { getSimpleTime } from '../core/dates.ts';
+import { beginLine, getSimpleTime } from '../core/dates.ts';
 import { UserChatModel } from '../model/list-records.ts';
 import type { ChatCode } from '../model/message.ts';
 import { codesOf } from './board-rows.ts';
@@ -18,7 +18,7 @@ export class BoardStore extends Store<UserChatModel> {
   }
 
   override getGroupString({ data }: UserChatModel): string {
-    return getSimpleTime(data.createTime ?? new Date(0), { time: false, week: true, writtenMonth: true });
+    return beginLine(getSimpleTime(data.createTime ?? new Date(0), { time: false, week: true, writtenMonth: true }));
   }
 
   /** The row that shows a message, alone or with others. */

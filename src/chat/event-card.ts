@@ -17,7 +17,7 @@ import {
   isTomorrow,
 } from '../core/dates.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { prepareTextForPrinting, text } from '../core/texts.ts';
+import { prepareTextForPrinting, text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { type ChatEvent, showWholeDays } from '../model/chat-event.ts';
 import type { MemberSum } from '../model/event-figures.ts';
@@ -334,6 +334,6 @@ function drawTable(rows: (Markup | undefined)[], more: number, title?: string): 
   if (known.length === 0) return undefined;
   const others = more + rows.length - known.length;
   return markup`<table class="cardTable">${title && markup`<caption>${title}</caption>`}<tbody>${known}</tbody></table>${
-    others > 0 && markup`<div class="cardMore">${text('more')}: ${others}</div>`
+    others > 0 && markup`<div class="cardMore">${writeLabel(text('more'), others)}</div>`
   }`;
 }

@@ -3,6 +3,7 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { InlineInfo } from '../components/inline-info.ts';
 import { App } from '../core/app.ts';
 import {
+  beginLine,
   durationInHours,
   formatDate,
   getNiceTime,
@@ -73,7 +74,7 @@ const SIX_DAYS = 6 * 24 * 3600;
 /** "Today", "Fri", "12.6." */
 function writeDay(date: Date): string {
   const isSoon = isWithinNextSecond(date, SIX_DAYS, true) && !isToday(date) && !isTomorrow(date);
-  return isSoon ? getWrittenDay(date, true) : getSimpleTime(date, { time: false });
+  return isSoon ? beginLine(getWrittenDay(date, true)) : getSimpleTime(date, { time: false });
 }
 
 export const GROUP_EXPENSE = 1;

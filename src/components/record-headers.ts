@@ -22,6 +22,6 @@ export function createArchiveHeader({ fromPeriod, toPeriod }: { fromPeriod?: Dat
   const write = (date?: Date): string => (date ? formatDate(date, App.config.formatDate) : '');
   return HeaderElement.create({
     title: text('archived'),
-    info: `${text('from')} ${write(fromPeriod)} ${text('to').toLowerCase()} ${write(toPeriod)}`,
+    info: text('item.statistics.fromToInfo', [write(fromPeriod), write(toPeriod)]),
   });
 }

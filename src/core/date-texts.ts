@@ -12,7 +12,7 @@ import {
   sameYear,
   startOfDay,
 } from './days.ts';
-import { countText, text } from './texts.ts';
+import { AppRes, countText, text } from './texts.ts';
 
 const DAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
 const MONTHS = 'january february march april may june july august september october november december'.split(' ');
@@ -40,6 +40,29 @@ function nameOf(names: string[], index: number | string, short: boolean): string
 /** Writes a date by a pattern such as "d.m.Y, H:i"; month names come in the user's language. */
 export function formatDate(date: Date, pattern: string): string {
   return writeDate(date, pattern, getWrittenMonth);
+}
+
+const WRITTEN_DAYS = {
+  ofThisYear: { day: 'numeric', month: 'long' },
+  ofOtherYear: { day: 'numeric', month: 'short', year: 'numeric' },
+  withWeekday: { weekday: 'long', day: 'numeric', month: 'long' },
+} as const satisfies Record<string, Intl.DateTimeFormatOptions>;
+const dayFormats = new Map<string, Intl.DateTimeFormat>();
+
+/** A day with its month in words, the way of the user's language: "1. März", "1 de marzo", "March 1". */
+function writeOutDay(date: Date, kind: keyof typeof WRITTEN_DAYS): string {
+  const language = AppRes.getLang() ?? 'en';
+  const isMonthFirst = App.config.formatDateDayLong.startsWith('F');
+  const locale = language === 'en' ? `en-${isMonthFirst ? 'US' : 'GB'}` : language;
+  const key = `${locale} ${kind}`;
+  const format = dayFormats.get(key) ?? new Intl.DateTimeFormat(locale, WRITTEN_DAYS[kind]);
+  dayFormats.set(key, format);
+  return format.format(date);
+}
+
+/** "Friday 1 March", for a heading. */
+export function writeDayHeading(date: Date): string {
+  return beginLine(writeOutDay(date, 'withWeekday'));
 }
 
 export interface SimpleTimeOptions {
@@ -81,17 +104,14 @@ export function getSimpleTime(date: Date, options: SimpleTimeOptions = {}): stri
   if (options.week && date > addDays(startOfDay(today()), -6)) {
     return withTime(getWrittenDay(date, options.shortStyle), ', ', options.yesterdayTime || showTime);
   }
-  return withTime(formatDate(date, dayPattern(date, options)), ' ');
+  return withTime(writeDay(date, options), ' ');
 }
 
-function dayPattern(date: Date, { writtenMonth, date: withDay }: SimpleTimeOptions): string {
-  const { formatDateDay, formatDateDayLong, formatDateShort } = App.config;
-  if (sameYear(date, today())) {
-    if (!writtenMonth) return formatDateDay;
-    return withDay === false ? 'M' : formatDateDayLong;
-  }
-  if (!writtenMonth) return formatDateShort;
-  return withDay === false ? 'M y' : 'd. M y';
+function writeDay(date: Date, { writtenMonth, date: withDay }: SimpleTimeOptions): string {
+  const isThisYear = sameYear(date, today());
+  if (!writtenMonth) return formatDate(date, isThisYear ? App.config.formatDateDay : App.config.formatDateShort);
+  if (withDay === false) return formatDate(date, isThisYear ? 'M' : 'M y');
+  return writeOutDay(date, isThisYear ? 'ofThisYear' : 'ofOtherYear');
 }
 
 /** "3 May to 2 June" */

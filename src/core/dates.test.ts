@@ -201,7 +201,7 @@ describe.each(['Europe/Berlin', 'America/New_York'])('with the device in %s', (z
     ['2024-03-01 08:05', { writtenMonth: true }, '1 March'],
     ['2024-03-01 08:05', { writtenMonth: true, date: false }, 'Mar'],
     ['2023-12-01 08:05', {}, '01.12.23'],
-    ['2023-12-01 08:05', { writtenMonth: true }, '01. Dec 23'],
+    ['2023-12-01 08:05', { writtenMonth: true }, '1 Dec 2023'],
     ['2023-12-01 08:05', { writtenMonth: true, date: false }, 'Dec 23'],
   ])('says %s with %j as "%s"', (date, options, expected) => {
     expect(getSimpleTime(local(date), options)).toBe(expected);

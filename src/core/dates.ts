@@ -16,6 +16,7 @@ export {
   getWrittenMonth,
   type NiceTimeOptions,
   type SimpleTimeOptions,
+  writeDayHeading,
 } from './date-texts.ts';
 export * from './days.ts';
 export { getLocalePattern } from './locale-pattern.ts';

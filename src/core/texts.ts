@@ -71,6 +71,11 @@ export function countText(count: number, singular: string, plural: string): stri
   return text(isSingular ? singular : plural, [count]);
 }
 
+/** "Duration: 2 days": a label with its value, joined the way of the language. */
+export function writeLabel(label: string, value: unknown): string {
+  return text('joined.label', [label, value]);
+}
+
 /** A text of the table with its formatting. Values are escaped, unless they are markup themselves. */
 export function textMarkup(key: string, values: readonly MarkupValue[] = []): Markup {
   return fillMarkup(AppRes.getRaw(key), values);

@@ -108,7 +108,7 @@ class PayOff {
   }
 
   private getText(): Markup {
-    const amount = formatMoney(Math.abs(this.balance) / 100, 2, '.', ',');
+    const amount = `${formatMoney(Math.abs(this.balance) / 100, 2, '.', ',')}\u00a0${this.item.getCurrencySymbol()}`;
     const kind = this.balance < 0 ? 'minus' : this.balance > 0 ? 'plus' : 'zero';
     return textMarkup(`item.cost.transer.${kind}.text`, [amount]);
   }

@@ -7,7 +7,7 @@ import { lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { MemberList } from '../components/member-list.ts';
 import { getFormattedSplit } from '../core/numbers.ts';
-import { text } from '../core/texts.ts';
+import { text, writeLabel } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { BOOKING_COST, type CostsDetailsModel, MOVEMENT_COST } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
@@ -46,7 +46,7 @@ export class ViewItemCostsDetails extends CostScreen {
       Toolbar.create({
         left: [createBackButton(() => this.onBackAction())],
         right: [this.addButton],
-        titleTop: `${this.getItem().name}: ${text('item.costs.title')}`,
+        titleTop: writeLabel(this.getItem().name, text('item.costs.title')),
         titleBottom: this.userName,
       }),
     );

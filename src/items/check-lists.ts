@@ -6,7 +6,7 @@ import { openView } from '../base/views.ts';
 import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import type { CheckList } from '../core/protocol.ts';
-import { countText, text } from '../core/texts.ts';
+import { countText, text, writeLabel } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import type { CheckListWithItems } from '../net/tree.ts';
@@ -93,7 +93,7 @@ function choose(panel: FloatingList, { id }: CheckList, { item, onChangeItemFn }
 
 function drawCheckList({ name, itemCount = 0, itemNames }: CheckListWithItems) {
   const count = countText(itemCount, 'app.friends.list.sharedItem', 'app.friends.list.sharedItems');
-  const info = itemCount > 0 ? `${`${count}: ${itemNames}`.slice(0, MOST_NAMES)}...` : count;
+  const info = itemCount > 0 ? `${writeLabel(count, itemNames).slice(0, MOST_NAMES)}...` : count;
   return markup`<div class="ux-standard-list-item-wrapper"><div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div></div>
     <div class="ux-standard-list-line"><div class="ux-standard-list-text">${info}</div></div></div></div>`;
 }

@@ -9,7 +9,7 @@ import { explainParts } from '../components/part-hints.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
 import { createUsageRows, drawUsageRow, UsageModel } from '../components/usage-rows.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { countText, text } from '../core/texts.ts';
+import { countText, text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
@@ -107,7 +107,9 @@ export class PanelItemPosition extends MovementScreen {
     return TextFieldOption.create({
       cls: 'addMovement',
       label: writeKind(item, '.form.add.title'),
-      subLabel: item.isOn('hasMovementCounter') ? `${text('item.config.valueMovementCounter.label')}: ${counter}` : '',
+      subLabel: item.isOn('hasMovementCounter')
+        ? writeLabel(text('item.config.valueMovementCounter.label'), counter)
+        : '',
       image: { img: getImageUrl('Button_track.png'), mask: true, style: { background: 'var(--kv-location)' } },
       hasNarrow: true,
       autoRemoveClick: true,

@@ -4,7 +4,7 @@ import { hasView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { countText, text } from '../core/texts.ts';
+import { countText, text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { User } from '../model/user.ts';
 import type { ViewRequest } from './view-request.ts';
@@ -189,5 +189,5 @@ function getListInfo(_list: unknown, user: User): string {
   if (items.length === 0) return '';
   const names = items.slice(0, MAX_INFO_ITEMS).map(({ name }) => name);
   const count = countText(items.length, 'app.friends.list.sharedItem', 'app.friends.list.sharedItems');
-  return `${count}: ${names.join(', ')}${items.length > MAX_INFO_ITEMS ? '...' : ''}`;
+  return writeLabel(count, `${names.join(', ')}${items.length > MAX_INFO_ITEMS ? '...' : ''}`);
 }

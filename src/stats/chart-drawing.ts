@@ -19,6 +19,7 @@ import {
   type TooltipItem,
 } from 'chart.js';
 import { markup, setContent } from '../base/markup.ts';
+import { writeLabel } from '../core/texts.ts';
 import { type Chart, type ChartSeries, type DrawnChart, describeChart } from './chart.ts';
 import { colorMark, paintMarks } from './color-mark.ts';
 
@@ -238,7 +239,7 @@ class Drawing {
       filter: (item: TooltipItem<'bar'>) => chart.kind === 'line' || Number(item.raw) !== 0,
       callbacks: {
         title: ([item]: TooltipItem<'bar'>[]) => (chart.kind === 'pie' ? '' : item?.label),
-        label: (item: TooltipItem<'bar'>) => `${find(item)[0]?.name}: ${write(item)}`,
+        label: (item: TooltipItem<'bar'>) => writeLabel(find(item)[0]?.name ?? '', write(item)),
       },
     };
   }

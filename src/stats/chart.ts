@@ -1,3 +1,5 @@
+import { writeLabel } from '../core/texts.ts';
+
 /** One line, or the same part of all columns; in a pie, one piece with a single value. */
 export interface ChartSeries {
   name: string;
@@ -49,7 +51,7 @@ export function describeChart({ title, kind, labels, series }: Chart): string {
       .filter(({ values }) => values[index])
       .map(({ name, values, texts }) => {
         const names = [...new Set([label, name])].filter(Boolean).join(', ');
-        return `${names}: ${texts?.[index] ?? values[index]}`;
+        return writeLabel(names, texts?.[index] ?? values[index]);
       }),
   );
   return [title, ...figures].join('. ');

@@ -1,7 +1,7 @@
 import { Component } from '../base/component.ts';
 import { type MarkupValue, markup } from '../base/markup.ts';
 import { registerView } from '../base/views.ts';
-import { getWrittenDay } from '../core/dates.ts';
+import { beginLine, getWrittenDay } from '../core/dates.ts';
 import type { CountedBooking } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import type { ChartSeries } from './chart.ts';
@@ -91,10 +91,10 @@ export class ViewItemBookingStatistics extends ItemStatisticsScreen {
   private showWeekdays({ booked, total }: BookingFigures): void {
     const all = [...booked.values()];
     const timeOn = (weekday: number): number => all.reduce((sum, { perWeekDay }) => sum + perWeekDay[weekday]!, 0);
-    this.perWeekday.setLines(WEEKDAYS.map((day) => [getWrittenDay(day), writeTime(timeOn(day))]));
+    this.perWeekday.setLines(WEEKDAYS.map((day) => [beginLine(getWrittenDay(day)), writeTime(timeOn(day))]));
     const series = this.createSeries((code) => booked.get(code)!.perWeekDay);
     const axis = { min: 0, write: writeHours };
-    const labels = WEEKDAYS.map((day) => getWrittenDay(day));
+    const labels = WEEKDAYS.map((day) => beginLine(getWrittenDay(day)));
     this.perWeekday.setChart(total > 0 ? { kind: 'bar', labels, series, axis, reactsToTouch: true } : undefined);
   }
 }

@@ -1,7 +1,7 @@
 import { lookup } from '../base/registry.ts';
 import type { FoundPerson } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { countText, text } from '../core/texts.ts';
+import { countText, text, writeLabel } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import { User } from '../model/user.ts';
 import type { UserGroupModel } from '../model/user-group.ts';
@@ -143,7 +143,7 @@ function getGroupMembers(group: UserGroupModel, kind: 'items' | 'users'): { name
 /** "3 members: Anna, Ben, Omar" */
 function count(total: number, kind: 'items' | 'users', named: readonly { name?: string }[]): string {
   const line = countText(total, `${kind}.count.single`, `${kind}.count.multi`);
-  return total === 0 ? line : `${line}: ${joinNames(named, total)}`;
+  return total === 0 ? line : writeLabel(line, joinNames(named, total));
 }
 
 /** An organisation that keeps to itself shows nobody twice. */

@@ -8,7 +8,7 @@ import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { logDebug, logInfo } from '../core/log.ts';
-import { text } from '../core/texts.ts';
+import { countText, text } from '../core/texts.ts';
 import type { List } from '../toolkit/list.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { tellRefused } from './refused-people.ts';
@@ -42,8 +42,7 @@ export abstract class InvitationScreen extends Panel {
     const onItemSelected = (): void => {
       const count = list.getSelectionCount();
       logDebug(`Selected contacts: ${count}`);
-      if (count > 0)
-        this.buttonInvite.setText(count === 1 ? text('sendInvitationSingle') : text('sendInvitation', [count]));
+      if (count > 0) this.buttonInvite.setText(countText(count, 'sendInvitationSingle', 'sendInvitation'));
       this.buttonInvite.setDisabled(count === 0);
     };
     list.addListener('selectionchange', onItemSelected);

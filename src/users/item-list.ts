@@ -3,7 +3,7 @@ import { lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { MarkAll } from '../components/mark-all.ts';
 import { logInfo } from '../core/log.ts';
-import { text } from '../core/texts.ts';
+import { countText, text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
 import type { ItemUser } from '../model/item-user.ts';
@@ -104,7 +104,7 @@ export class ViewItemList extends MarkingScreen {
       (item): PersonInput => ({
         itemCode: item.itemCode,
         name: item.name,
-        info: `${text('users')}: ${item.getUsers(true).length}`,
+        info: countText(item.getUsers(true).length, 'users.count.single', 'users.count.multi'),
         image: item.getPicture(),
         sorter: item.name,
         selectable: isSelectable,

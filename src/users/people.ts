@@ -1,7 +1,7 @@
 import type { Code } from '../base/code.ts';
 import { sameCode } from '../base/code.ts';
 import { App } from '../core/app.ts';
-import { countText } from '../core/texts.ts';
+import { countText, writeLabel } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 
 /** Accounts of the service itself: nobody, and those of the sample item. */
@@ -25,7 +25,7 @@ export function isTenantAdmin(): boolean {
 export function listSharedItems(items: readonly Item[]): string {
   if (items.length === 0) return '';
   const count = countText(items.length, 'app.friends.list.sharedItem', 'app.friends.list.sharedItems');
-  return `${count}: ${joinNames(items)}`;
+  return writeLabel(count, joinNames(items));
 }
 
 /** The first names of a list. */

@@ -5,7 +5,15 @@ import { Component, type ComponentEvents } from '../../base/component.ts';
 import { type GestureEvent, listenToTaps } from '../../base/gestures.ts';
 import { type Markup, markup, setContent } from '../../base/markup.ts';
 import { App } from '../../core/app.ts';
-import { addDays, addMonths, getTomorrow, getWrittenDay, getWrittenMonth, startOfDay } from '../../core/dates.ts';
+import {
+  addDays,
+  addMonths,
+  beginLine,
+  getTomorrow,
+  getWrittenDay,
+  getWrittenMonth,
+  startOfDay,
+} from '../../core/dates.ts';
 import { getImageUrl } from '../../core/urls.ts';
 import type { ItemStoreBooking } from '../../model/booking-store.ts';
 import { WheelTurns } from '../../toolkit/wheel-turns.ts';
@@ -235,7 +243,7 @@ export class Calendar extends Component {
   }
 
   private showTitle(date: Date): void {
-    const name = (month: Date): string => `${getWrittenMonth(month.getMonth())} ${month.getFullYear()}`;
+    const name = (month: Date): string => `${beginLine(getWrittenMonth(month.getMonth()))} ${month.getFullYear()}`;
     // Said aloud only when it changes.
     if (this.titleEl.textContent !== name(date)) this.titleEl.textContent = name(date);
     this.weeks.ariaLabel = name(date);

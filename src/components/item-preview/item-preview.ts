@@ -4,7 +4,7 @@ import { Container } from '../../base/container.ts';
 import { listenToTaps, makeTappable } from '../../base/gestures.ts';
 import { App } from '../../core/app.ts';
 import { getDistanceOf2Points } from '../../core/numbers.ts';
-import { prepareTextForPrinting, text } from '../../core/texts.ts';
+import { prepareTextForPrinting, text, writeLabel } from '../../core/texts.ts';
 import { getImageUrl } from '../../core/urls.ts';
 import type { ImageClass } from '../../model/image.ts';
 import type { Item } from '../../model/item.ts';
@@ -126,7 +126,7 @@ function createPictures(pictures: ImageClass[], title?: string): Carousel {
 
 /** Members know where the item is; the others learn how far away. */
 function describePlace({ exactPosition, isPublic }: PreviewConfig, location: Position): string {
-  if (exactPosition && isPublic) return `${text('item.edit.visibility')}: ${getVisibilityName(isPublic)}`;
+  if (exactPosition && isPublic) return writeLabel(text('item.edit.visibility'), getVisibilityName(isPublic));
   const { myPosition } = App.config;
   if (!myPosition) return '';
   const distance = getDistanceOf2Points(myPosition.lat, myPosition.lng, location.lat(), location.lng(), {

@@ -5,7 +5,7 @@ import { type MarkupValue, markup } from '../../base/markup.ts';
 import { lookup } from '../../base/registry.ts';
 import { openView } from '../../base/views.ts';
 import { describeDays, getTomorrow } from '../../core/dates.ts';
-import { text } from '../../core/texts.ts';
+import { text, textMarkup } from '../../core/texts.ts';
 import { ClickableText } from '../../toolkit/clickable-text.ts';
 import { DoubleSlider } from '../../toolkit/double-slider.ts';
 import type { MapPopUp, MapSheet } from './map-screens.ts';
@@ -86,13 +86,13 @@ export interface PlaceInfoLine {
 export function createPlaceInfo(lines: readonly PlaceInfoLine[]): ClickableText {
   const functions: (() => void)[] = [];
   const rows = lines.map(({ label, value, open }) => {
-    if (!open) return markup`<div>${label}: ${value}</div>`;
+    if (!open) return markup`<div>${textMarkup('joined.label', [label, value])}</div>`;
     functions.push(() => {
       const popUp = info.el.closest('.popUpView');
       if (popUp) Component.of(popUp)?.hide();
       open();
     });
-    return markup`<div>${label}: <span id="${functions.length - 1}">${value}</span></div>`;
+    return markup`<div>${textMarkup('joined.label', [label, markup`<span id="${functions.length - 1}">${value}</span>`])}</div>`;
   });
   const info = ClickableText.create({ cls: 'placeInfo', functions, html: markup`<b>${text('info')}</b>${rows}` });
   return info;

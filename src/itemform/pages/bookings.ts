@@ -106,7 +106,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
     this.checkList = TextFieldOption.create({
       id: 'toggleCheckList',
       label: text('checklist'),
-      value: this.getCheckList()?.name ?? text('none'),
+      value: this.getCheckList()?.name ?? text('checklist.none'),
       image: { img: getImageUrl('Button_checkList.png'), mask: true, style: { background: 'var(--kv-green-strong)' } },
       hasNarrow: true,
       autoRemoveClick: true,
@@ -154,7 +154,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
   /** The service has it already. A later save of the copy must not bring the old one back. */
   private onCheckListChanged(): void {
     this.item.setConfig('checkList', this.viewConfig.originalItem.getConfig('checkList'), true);
-    if (!this.isDestroyed) this.checkList.setValue(this.getCheckList()?.name ?? text('none'));
+    if (!this.isDestroyed) this.checkList.setValue(this.getCheckList()?.name ?? text('checklist.none'));
   }
 }
 

@@ -32,7 +32,7 @@ export class ViewItemFormLocation extends ItemSettingsPage {
   }
 
   protected override getTitle(): string {
-    return `${text('item.edit.location')} & ${text(this.movementLabel)}`;
+    return text('joined.both', [text('item.edit.location'), text(this.movementLabel)]);
   }
 
   override initComponentContent(): void {
