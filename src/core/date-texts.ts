@@ -118,7 +118,9 @@ function writeDay(date: Date, { writtenMonth, date: withDay }: SimpleTimeOptions
 export function describeDays(from: Date, to: Date): string {
   const write = (day: Date): string =>
     getSimpleTime(day, { time: false, showDate: true, week: false, writtenMonth: true });
-  return text('item.statistics.fromToInfo', [write(from), write(to)]);
+  // "2 May to today"
+  const isWord = isYesterday(to) || isToday(to) || isTomorrow(to);
+  return text('item.statistics.fromToInfo', [write(from), isWord ? write(to).toLocaleLowerCase() : write(to)]);
 }
 
 export interface NiceTimeOptions {
