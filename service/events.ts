@@ -67,8 +67,7 @@ export function noteAdded(db: Database, text: AddedKind, userCode: number): void
 function readOrigin(db: Database): Pick<EventRow, 'userCode' | 'device' | 'clientVersion' | 'ip'> {
   const request = requests.getStore();
   if (!request) return { userCode: null, device: '', clientVersion: '', ip: null };
-  const session = request.cookies[SESSION];
-  const login = session === undefined ? undefined : findSession(db, session);
+  const login = findSession(db, request.cookies[SESSION]);
   const { device, clientVersion } = readClient(new Params(request.body));
   return {
     userCode: login?.userCode ?? null,

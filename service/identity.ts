@@ -32,8 +32,7 @@ export function identify(call: Call): Identity | undefined {
 
 export function bySession(call: Call): Identity | undefined {
   const { db } = call.service;
-  const session = cookie(call, SESSION);
-  return session === undefined ? undefined : toIdentity(db, findSession(db, session));
+  return toIdentity(db, findSession(db, cookie(call, SESSION)));
 }
 
 /** A token counts only together with the address that it was issued for. */

@@ -2,8 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { getUser } from './accounts.ts';
 import { type Database, seconds } from './database.ts';
 import { CLIENT_ERROR, type EventRow, REQUEST_ERROR, SERVER_ERROR } from './events.ts';
-import { escapeMarkup } from './html.ts';
-import { writePage } from './outbox-page.ts';
+import { escapeMarkup, writePage } from './html.ts';
 import { findSession, SESSION } from './sessions.ts';
 import { utcTime } from './times.ts';
 
@@ -30,8 +29,7 @@ export function registerLogPage(app: FastifyInstance): void {
 
 function isSuperUser({ server, cookies }: FastifyRequest): boolean {
   const { db } = server.service;
-  const session = cookies[SESSION];
-  const login = session === undefined ? undefined : findSession(db, session);
+  const login = findSession(db, cookies[SESSION]);
   return login !== undefined && getUser(db, login.userCode)?.superUser === 1;
 }
 

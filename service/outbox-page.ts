@@ -1,7 +1,7 @@
 /// <reference types="vite/client" />
 import type { FastifyInstance } from 'fastify';
 import { isLocal } from './addresses.ts';
-import { escapeMarkup } from './html.ts';
+import { escapeMarkup, writePage } from './html.ts';
 import type { Outbox, SentMail } from './outbox.ts';
 import style from './outbox-page.css?raw';
 
@@ -17,24 +17,6 @@ export function registerOutbox(app: FastifyInstance, outbox: Outbox): void {
 function page(mails: SentMail[]): string {
   const shown = mails.length > 0 ? mails.map(article).join('') : '<p>No mail has been sent yet.</p>';
   return writePage('Outbox', shown, '<meta http-equiv="refresh" content="5">');
-}
-
-/** A page of the service itself, with markup as its content. */
-export function writePage(title: string, content: string, head = ''): string {
-  return `<!doctype html>
-<html lang="en">
-  <head>
-    <meta charset="utf-8">
-    <meta name="viewport" content="width=device-width">
-    ${head}
-    <title>${escapeMarkup(title)} – Korvalta</title>
-    <link rel="stylesheet" href="/outbox.css">
-  </head>
-  <body>
-    <h1>${escapeMarkup(title)}</h1>
-    ${content}
-  </body>
-</html>`;
 }
 
 function article({ to, subject, text, time }: SentMail): string {

@@ -55,8 +55,9 @@ export function openSession(db: Database, login: Login): string {
   return session;
 }
 
-/** Every use lets the session and its log-in last longer. */
-export function findSession(db: Database, session: string): Login | undefined {
+/** The log-in that a cookie belongs to. Every use lets the session and its log-in last longer. */
+export function findSession(db: Database, session?: string): Login | undefined {
+  if (session === undefined) return undefined;
   const sql = `SELECT logins.*, sessions.useTime FROM sessions JOIN logins USING (loginCode)
     WHERE session = ?`;
   const row = db.get<Login & { useTime: number }>(sql, hashToken(session));

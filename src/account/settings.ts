@@ -10,7 +10,7 @@ import type { InstructionMessage } from '../core/instruction-message.ts';
 import { setAppLanguage } from '../core/language.ts';
 import { getLocalConfig } from '../core/local-config.ts';
 import type { LanguageAnswer } from '../core/protocol.ts';
-import { MandantConfig } from '../core/tenant.ts';
+import { isTenantAdmin, MandantConfig } from '../core/tenant.ts';
 import { AppRes, text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -134,9 +134,7 @@ export class ViewProfile extends Panel {
 
   /** For those who administer an organisation. */
   private createAdministration(): Component[] {
-    const { mandant } = this.userConfig;
-    const isAdmin = typeof mandant === 'object' && mandant.isMandantAdmin;
-    if (!isAdmin || !MandantConfig.getConfigValue('hasUserGroups') || !hasView('panelUserGroups')) return [];
+    if (!isTenantAdmin() || !MandantConfig.getConfigValue('hasUserGroups') || !hasView('panelUserGroups')) return [];
     return [
       TextFieldOption.create({
         id: 'toggleUserGroups',

@@ -19,6 +19,7 @@ import { countText, replaceLanguageText, text, writeLabel } from '../core/texts.
 import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type BookingData, type ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
+import { isRefusedAsLocked } from '../model/item-status.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
@@ -36,7 +37,6 @@ declare module '../base/views.ts' {
   }
 }
 
-const LOCKED = 1;
 /** The wheel goes first. */
 const CHECK_DELAY = 10;
 
@@ -416,10 +416,7 @@ export class FormShare extends RecordForm {
       if (booking) dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data: [booking] });
       if (booking) return;
     }
-    if (error?.errorCode === LOCKED) {
-      alert({ ui: 'decline', title: text('item.is.locked'), msg: text('item.locked.alert.text') });
-      return;
-    }
+    if (isRefusedAsLocked({ error })) return;
     // Without a connection, or when the service has said why, the user knows.
     if (message?.length || (noAnswer && !App.config.hasConnection)) return;
     const title = text('general.missing.connection.title');

@@ -141,6 +141,12 @@ function convert(type: keyof Values, value: unknown): unknown {
 
 export const MandantConfig = new TenantConfig();
 
+/** Whether the user looks after the organisation and its things. */
+export function isTenantAdmin(): boolean {
+  const { mandant } = App.config.userConfig ?? {};
+  return typeof mandant === 'object' && Boolean(mandant.isMandantAdmin);
+}
+
 /**
  * Takes the tenant of a user, or of the page. "0" is the service's own configuration. Without a tenant the settings
  * stay as they are, but none is left empty by a log-out.

@@ -1,16 +1,12 @@
-import { alert, tellNotSaved } from '../core/alert.ts';
+import { tellNotSaved } from '../core/alert.ts';
 import { logError } from '../core/log.ts';
 import { text } from '../core/texts.ts';
+import { isRefusedAsLocked } from '../model/item-status.ts';
 import type { ClientAnswer } from '../net/request.ts';
-
-const LOCKED = 1;
 
 /** The service hasn't taken an entry. */
 export function tellFailure(answer: ClientAnswer): void {
-  if (answer.error?.errorCode === LOCKED) {
-    alert({ title: text('item.is.locked'), msg: text('item.locked.alert.text'), ui: 'decline' });
-    return;
-  }
+  if (isRefusedAsLocked(answer)) return;
   logError('Saving item costs failed: ', answer);
   tellNotKept();
 }

@@ -1,13 +1,6 @@
 import { isRegistered } from '../base/registry.ts';
-import { App } from '../core/app.ts';
-import { MandantConfig } from '../core/tenant.ts';
+import { isTenantAdmin, MandantConfig } from '../core/tenant.ts';
 import type { Item } from '../model/item.ts';
-
-/** The user administers the organisation whose things these are. */
-function isTenantAdmin(): boolean {
-  const { mandant } = App.config.userConfig ?? {};
-  return typeof mandant === 'object' && Boolean(mandant.isMandantAdmin);
-}
 
 export function canCreateItems(): boolean {
   const isAllowed = isTenantAdmin() || Boolean(MandantConfig.getConfigValue('canUsersCreateItems'));

@@ -4,6 +4,7 @@ import { type Markup, markup } from '../base/markup.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getNiceTime, getSimpleTime, isToday, isWithinNextSecond, startOfDay } from '../core/dates.ts';
+import type { Answer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import type { ModelShares } from './booking.ts';
@@ -29,6 +30,8 @@ export interface ItemStatus {
 }
 
 const HOUR = 3600;
+/** What the service refuses by this code is refused because the item is locked. */
+const LOCKED = 1;
 const SIX_DAYS = 6 * 24 * HOUR;
 const NOT_APPROVED = [0, 2];
 
@@ -119,10 +122,21 @@ export function mayBook(item: UsableItem): boolean {
   return !isLocked && item.status !== 1 && !hasOpenBookings(item);
 }
 
+function tellLocked(): void {
+  alert({ ui: 'decline', title: text('item.is.locked'), msg: text('item.locked.alert.text') });
+}
+
+/** Whether the service has refused something because the item is locked by now. Then the user is told so. */
+export function isRefusedAsLocked({ error }: Pick<Answer, 'error'>): boolean {
+  if (error?.errorCode !== LOCKED) return false;
+  tellLocked();
+  return true;
+}
+
 /** Whether the user may change the item now. When not, he is told why. */
 export function changeable(item: UsableItem): boolean {
   if (item.isOn('isLocked') && !item.admin) {
-    alert({ ui: 'decline', title: text('item.is.locked'), msg: text('item.locked.alert.text') });
+    tellLocked();
     return false;
   }
   if (item.status === 1) {

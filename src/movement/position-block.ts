@@ -9,7 +9,7 @@ import { spinnerMarkup } from '../base/spinner.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
 import { openMap } from '../components/map/open-map.ts';
 import { StillMap } from '../components/map/still-map.ts';
-import { alert, tellNotSaved } from '../core/alert.ts';
+import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { getDistanceFromLatLonInKm, unitsPerKilometre } from '../core/distance.ts';
@@ -17,11 +17,11 @@ import { logError } from '../core/log.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
+import { isRefusedAsLocked } from '../model/item-status.ts';
 import type { LocationModel, Position } from '../model/location.ts';
 import type { ClientAnswer } from '../net/request.ts';
 
 const ZOOM = 15;
-const LOCKED = 1;
 
 /** Where an item is, who left it there, and how far away that is. A tap leads to the map. */
 export class PositionBlock extends Container {
@@ -126,10 +126,7 @@ export class PositionBlock extends Container {
 }
 
 function tellFailure(answer: ClientAnswer): void {
-  if (answer.error?.errorCode === LOCKED) {
-    alert({ title: text('item.is.locked'), msg: text('item.locked.alert.text'), ui: 'decline' });
-    return;
-  }
+  if (isRefusedAsLocked(answer)) return;
   logError('Saving position failed: ', answer);
   tellNotSaved(text('item.shares.save.failed.msg'));
 }

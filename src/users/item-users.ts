@@ -1,6 +1,6 @@
 import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { MandantConfig } from '../core/tenant.ts';
+import { isTenantAdmin, MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { Item } from '../model/item.ts';
@@ -12,7 +12,7 @@ import type { Chooser, ListedPerson, UserChooserConfig } from './chooser-config.
 import type { Selection } from './marks.ts';
 import { isRequest, MemberActions } from './member-actions.ts';
 import { showDirectChat } from './open-person.ts';
-import { isMe, isTenantAdmin } from './people.ts';
+import { isMe } from './people.ts';
 import type { PersonRecord } from './person-list.ts';
 
 /** Who shares an item, by role. Its administrators invite people, answer requests to join, and remove members. */

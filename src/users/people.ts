@@ -16,11 +16,6 @@ export function isMe(userCode: Code | undefined): boolean {
   return sameCode(userCode, App.config.myUserCode);
 }
 
-export function isTenantAdmin(): boolean {
-  const { mandant } = App.config.userConfig ?? {};
-  return typeof mandant === 'object' && Boolean(mandant.isMandantAdmin);
-}
-
 /** The second line of a person: what both share. */
 export function listSharedItems(items: readonly Item[]): string {
   if (items.length === 0) return '';

@@ -2,13 +2,12 @@ import './day-range-map.css';
 import { today } from '../../base/clock.ts';
 import { Component } from '../../base/component.ts';
 import { type MarkupValue, markup } from '../../base/markup.ts';
-import { lookup } from '../../base/registry.ts';
-import { openView } from '../../base/views.ts';
 import { describeDays, getTomorrow } from '../../core/dates.ts';
 import { text, textMarkup } from '../../core/texts.ts';
 import { ClickableText } from '../../toolkit/clickable-text.ts';
 import { DoubleSlider } from '../../toolkit/double-slider.ts';
 import type { MapPopUp, MapSheet } from './map-screens.ts';
+import { openMap } from './open-map.ts';
 import type { PlaceMarker } from './places-map.ts';
 
 export interface DayRangeMapOptions {
@@ -39,8 +38,7 @@ export function showDayRangeMap({ firstDay, markers, getMarkers, controls = [] }
     screen.addMarkersToMap(shown);
   };
   const slider = createDaySlider(firstDay, (from, to) => setMarkers(getMarkers(from, to)));
-  openView(
-    lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap',
+  openMap(
     { markers: { markers, zoom: true }, controls: [...controls, slider] },
     {
       onViewActivated: (opened) => {
