@@ -33,7 +33,7 @@ export function getCurrencyFromList(options: CurrencySheetOptions): void {
     title: options.title || text('item.edit.currency'),
     items: getRows(options),
     mapping: { title: 'symbol', info: 'text', id: 'value' },
-    selectedItem: isCurrencyCode(options.selected) ? Number(options.selected) : undefined,
+    selectedItem: getFirstChoice(options),
     listCentered: false,
     returnModel: false,
     hasSearchField: true,
@@ -45,7 +45,21 @@ export function getCurrencyFromList(options: CurrencySheetOptions): void {
   openView('panelSheetSelection', viewConfig);
 }
 
-function getRows({ defaultNoInfo, exchangeVisible, exchangeCurrency }: CurrencySheetOptions): ExchangeOption[] {
+/** An amount without another currency has the one that the rates lead to. */
+function getFirstChoice({ selected, exchangeValue, exchangeCurrency }: CurrencySheetOptions): number | undefined {
+  const chosen = selected ?? (exchangeValue === undefined ? exchangeCurrency : undefined);
+  return isCurrencyCode(chosen) ? Number(chosen) : undefined;
+}
+
+function getRows(options: CurrencySheetOptions): object[] {
+  const rows = listCurrencies(options);
+  // The usual ones stand first, and once more among all.
+  const values = rows.map(({ value }) => value);
+  const lastUsual = values.findLastIndex((value, index) => values.indexOf(value, index + 1) > 0);
+  return rows.map((row, index) => (index === lastUsual ? { ...row, endsPart: true } : row));
+}
+
+function listCurrencies({ defaultNoInfo, exchangeVisible, exchangeCurrency }: CurrencySheetOptions): ExchangeOption[] {
   const options = { withNoInfo: defaultNoInfo, withExchange: exchangeVisible };
   if (exchangeCurrency === undefined) return AppCodes.getCurrencyList(options);
   return AppCodes.getExchangeList(exchangeCurrency, options).map((row) =>

@@ -56,9 +56,10 @@ const drawParagraphs = (paragraphs: Markup[]): Markup => markup`${paragraphs.map
 
 /** These are shown also to those who don't want any others, except that about the button. */
 function createListHints(list: List<MessagesListModel>, addButton?: Button): InstructionMessage[] {
-  const { records } = list.store;
-  const sample = records.find(({ data }) => data.itemCode === String(SAMPLE_ITEM_CODE));
-  const example = [sample, ...records].find((record) => record && hasShortCuts(record));
+  // The rows may be others by the time that a hint is shown.
+  const findSample = () => list.store.records.find(({ data }) => data.itemCode === String(SAMPLE_ITEM_CODE));
+  const findExample = () => [findSample(), ...list.store.records].find((record) => record && hasShortCuts(record));
+  const findNode = (record?: MessagesListModel) => record && list.getNode(record);
   const forced = (key: string, title: string, msg: string, fn: () => HTMLElement | null | undefined) => ({
     ...hint(key, title, msg),
     instructionKey: { key, force: true },
@@ -71,12 +72,12 @@ function createListHints(list: List<MessagesListModel>, addButton?: Button): Ins
   ];
   if (!lookup('viewport').tabletMode && !list.isShownInFullscreen) {
     messages.push({
-      ...forced('viewItemsDemo7', 'viewItems1007', 'viewItems1007', () => example && list.getNode(example)),
-      onCreateCallback: () => list.doSwipe(example, OPENING_TIME),
+      ...forced('viewItemsDemo7', 'viewItems1007', 'viewItems1007', () => findNode(findExample())),
+      onCreateCallback: () => list.doSwipe(findExample(), OPENING_TIME),
     });
   }
   messages.push({
-    ...forced('viewItemsDemo8', 'viewItems', 'viewItems12', () => sample && list.getNode(sample)),
+    ...forced('viewItemsDemo8', 'viewItems', 'viewItems12', () => findNode(findSample())),
     beforeShow: () => list.hideSwipeEl(),
   });
   return messages;

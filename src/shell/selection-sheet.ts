@@ -29,6 +29,8 @@ export interface SelectionRow {
   /** Where several rows are chosen, this one stays chosen. */
   fixed?: boolean;
   group?: string;
+  /** A line below the row divides it from the others. */
+  endsPart?: boolean;
 }
 
 export type SelectionRecord = ModelGeneric<SelectionRow>;
@@ -173,9 +175,9 @@ export abstract class SelectionSheet extends Sheet {
   }
 }
 
-function drawRow({ title, info, topRight, fixed, userCode, picture }: SelectionRecord['data']): Markup {
+function drawRow({ title, info, topRight, fixed, userCode, picture, endsPart }: SelectionRecord['data']): Markup {
   const image = picture ? getUrl(`kvi/user/small/${encodeURIComponent(picture)}`) : getImageUrl('individual.png');
-  return markup`<div class="ux-standard-list-item-wrapper ${!userCode && 'noPicture'}"><span class="selectBox ${fixed && 'fixed'}"></span>${
+  return markup`<div class="ux-standard-list-item-wrapper ${!userCode && 'noPicture'} ${endsPart && 'endsPart'}"><span class="selectBox ${fixed && 'fixed'}"></span>${
     userCode && markup`<div class="ux-standard-list-picture user"><img src="${image}" alt="" loading="lazy"></div>`
   }<div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>${
     topRight && markup`<div class="ux-standard-list-value">${topRight}</div>`
