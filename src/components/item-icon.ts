@@ -246,6 +246,9 @@ export class ItemIcon extends Component implements IconFrame {
       if (file) this.setImage(file);
     });
     this.fileInput = input;
+    // What has the name is what the keyboard comes to.
+    input.ariaLabel = this.ariaLabel || text('item.edit.changePhoto');
+    this.el.ariaLabel = null;
     this.box.append(input);
   }
 

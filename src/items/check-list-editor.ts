@@ -86,8 +86,8 @@ export class CheckListEditor extends Container {
   private createButtons(): Container {
     this.removeButton = Button.create({ text: text('delete'), ui: 'decline', handler: () => this.removeEntry() });
     const add = Button.create({ text: text('add'), ui: 'confirm', handler: () => this.askForEntry() });
-    this.upButton = Button.create({ cls: 'moveUp', ariaLabel: '↑', handler: () => this.move(-1) });
-    this.downButton = Button.create({ cls: 'moveDown', ariaLabel: '↓', handler: () => this.move(1) });
+    this.upButton = Button.create({ cls: 'moveUp', ariaLabel: text('list.moveUp'), handler: () => this.move(-1) });
+    this.downButton = Button.create({ cls: 'moveDown', ariaLabel: text('list.moveDown'), handler: () => this.move(1) });
     return Container.create({
       cls: 'checkListButtons',
       items: [this.removeButton, add, this.upButton, this.downButton],

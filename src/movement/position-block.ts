@@ -36,7 +36,8 @@ export class PositionBlock extends Container {
     super.initComponent();
     const change = Component.create({ cls: 'positionChange', html: text('change'), hidden: !this.mayChange() });
     this.add(this.map, this.leftBy, change);
-    this.el.ariaLabel = text(this.mayChange() ? 'item.position.change' : 'item.edit.location');
+    this.map.el.role = 'img';
+    this.map.el.ariaLabel = text('item.edit.location');
     makeTappable(this.el);
     this.listen(this.el, 'singletap', (event) => {
       event.stopEvent();

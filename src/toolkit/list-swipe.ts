@@ -59,7 +59,7 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
   /** Tells of a row that has just been drawn whether there are buttons behind it. */
   describe(row: HTMLElement, { data }: R): void {
     if (!data.swipeButtonsRight?.length) return;
-    row.ariaExpanded = 'false';
+    row.ariaKeyShortcuts = 'ArrowRight';
     const indicator = row.querySelector<HTMLElement>('.ux-list-button-swipeIndicator');
     if (!indicator) return;
     indicator.ariaLabel = text('more');
@@ -134,7 +134,6 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
     if (!swipeEl) return;
     swipeEl.row.style.setProperty('--swipe-time', `${duration}ms`);
     swipeEl.row.classList.add('swiped');
-    swipeEl.row.setAttribute('aria-expanded', 'true');
     place(swipeEl, getWidth(swipeEl));
   }
 
@@ -144,7 +143,6 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
     this.setSwipeEl();
     const { row } = swipeEl;
     row.classList.remove('x-swiping', 'swiped');
-    row.setAttribute('aria-expanded', 'false');
     row.style.removeProperty('--swipe-time');
     place(swipeEl, 0);
   }

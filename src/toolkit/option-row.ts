@@ -54,7 +54,7 @@ export class OptionRow extends Field {
   toggleField?: ToggleField;
 
   private titleEl!: HTMLElement;
-  private labelEl!: HTMLElement;
+  protected labelEl!: HTMLElement;
   private valueEl!: HTMLElement;
   private newsEl!: HTMLElement;
   private imageEl?: HTMLElement;

@@ -87,7 +87,8 @@ export class SelectField extends OptionRow {
 
   private createPicker(): Picker {
     const { slotName: name, valueField, displayField, store } = this;
-    const slot = Slot.create({ name, valueField, displayField, store, data: this.options });
+    const ariaLabel = this.labelEl.textContent ?? '';
+    const slot = Slot.create({ name, valueField, displayField, store, data: this.options, ariaLabel });
     const picker = Picker.create({ slots: [slot], doneButtonText: text('finish') });
     picker.addListener('change', (_picker, value) => this.onPickerChange(value[name]));
     return picker;

@@ -47,6 +47,7 @@ export class Toolbar extends BaseToolbar {
     this.titleEl = document.createElement('div');
     this.titleEl.className = 'titleComponent';
     this.titleEl.setAttribute('role', 'heading');
+    this.titleEl.ariaLevel = '1';
     const left = Container.create({ cls: 'toolbarLeft', items: this.left });
     const right = Container.create({ cls: 'toolbarRight', items: this.right });
     this.row = Container.create({ cls: 'toolbarTop', items: [left, right] });
