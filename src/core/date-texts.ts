@@ -9,6 +9,7 @@ import {
   isWithinLastHour,
   isWithinLastSecond,
   isYesterday,
+  sameDay,
   sameYear,
   startOfDay,
 } from './days.ts';
@@ -118,6 +119,7 @@ function writeDay(date: Date, { writtenMonth, date: withDay }: SimpleTimeOptions
 export function describeDays(from: Date, to: Date): string {
   const write = (day: Date): string =>
     getSimpleTime(day, { time: false, showDate: true, week: false, writtenMonth: true });
+  if (sameDay(from, to)) return write(from);
   // "2 May to today"
   const isWord = isYesterday(to) || isToday(to) || isTomorrow(to);
   return text('item.statistics.fromToInfo', [write(from), isWord ? write(to).toLocaleLowerCase() : write(to)]);

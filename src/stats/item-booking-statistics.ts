@@ -5,10 +5,9 @@ import { beginLine, getWrittenDay } from '../core/dates.ts';
 import type { CountedBooking } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import type { ChartSeries } from './chart.ts';
-import { colorMark } from './color-mark.ts';
 import { ItemStatisticsScreen, writeDuration } from './item-screen.ts';
 import { type BookingFigures, completeBookingsArray, DAY, getDuration } from './item-series.ts';
-import { getUserDataHTML, getUserDataObject, type StatisticsMember } from './members.ts';
+import { getUserDataHTML, type StatisticsMember } from './members.ts';
 import { createBox, type StatisticsLine } from './statistics-box.ts';
 
 declare module '../base/views.ts' {
@@ -44,7 +43,7 @@ export class ViewItemBookingStatistics extends ItemStatisticsScreen {
   private showBookings(figures: BookingFigures): void {
     const { count, total, unusedTime, longestBooking, shortestBooking, days } = figures;
     const line = (name: string, value: MarkupValue, booking?: CountedBooking): StatisticsLine => [
-      markup`${text(`item.statistics.${name}`)} ${booking && colorMark(this.colorOf(booking))}`,
+      markup`${text(`item.statistics.${name}`)} ${booking && this.labelOf(booking.userCode)}`,
       value,
     ];
     const writeBooking = (booking?: CountedBooking): string => writeTime(booking ? getDuration(booking) : 0);
@@ -62,10 +61,6 @@ export class ViewItemBookingStatistics extends ItemStatisticsScreen {
     this.bookings.setChart(
       total > 0 ? { kind: 'column', columnWidth: 1, labels, series, axis, reactsToTouch: true } : undefined,
     );
-  }
-
-  private colorOf({ userCode }: CountedBooking): string {
-    return getUserDataObject(this.members, userCode).color;
   }
 
   private createSeries(valuesOf: (userCode: string) => number[]): ChartSeries[] {

@@ -1,3 +1,4 @@
+import './item-users-grid.css';
 import type { Button } from '../base/button.ts';
 import { now } from '../base/clock.ts';
 import { sameCode } from '../base/code.ts';
