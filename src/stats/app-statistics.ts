@@ -1,9 +1,6 @@
 import type { Component } from '../base/component.ts';
-import { openView, registerView, type ViewName } from '../base/views.ts';
+import { registerView } from '../base/views.ts';
 import { text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
-import { FieldSet } from '../toolkit/field-set.ts';
-import { TextFieldOption } from '../toolkit/option-row.ts';
 import { AppStatisticsScreen, createServiceBox } from './app-screen.ts';
 import { completeDateArray2 } from './series.ts';
 import { type Chosen, type ColumnOptions, createColumns, createDeviceColumns, writeBucket } from './service-columns.ts';
@@ -33,23 +30,17 @@ export class ViewAppStatistics extends AppStatisticsScreen {
 
   protected override createContent(): Component[] {
     const { appActivity, sharingActivity, ...others } = this.boxes as Record<string, StatisticsBox>;
-    appActivity!.add(this.createRow('appActivityDetails', 'panelAppActivity'));
-    sharingActivity!.add(this.createRow('sharingActivityDetails', 'panelSharingActivity'));
+    appActivity!.add(
+      this.createDetailsRow('appActivityDetails', text('superUser.chart.appActivityDetails'), 'panelAppActivity'),
+    );
+    sharingActivity!.add(
+      this.createDetailsRow(
+        'sharingActivityDetails',
+        text('superUser.chart.sharingActivityDetails'),
+        'panelSharingActivity',
+      ),
+    );
     return [this.daily, appActivity!, sharingActivity!, ...Object.values(others), this.ads, this.performance];
-  }
-
-  private createRow(id: string, view: ViewName): FieldSet {
-    const row = TextFieldOption.create({
-      id,
-      label: text(`superUser.chart.${id}`),
-      image: { img: getImageUrl('statistics.png'), mask: true },
-      hasNarrow: true,
-      handler: () => {
-        this.setActiveElement(id);
-        openView(view, this.viewConfig);
-      },
-    });
-    return FieldSet.create({ items: [row] });
   }
 
   protected override renderCharts(): void {

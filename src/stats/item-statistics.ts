@@ -1,13 +1,10 @@
 import type { Component } from '../base/component.ts';
 import { dispatch } from '../base/registry.ts';
-import { openView, registerView, type ViewName } from '../base/views.ts';
+import { registerView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getNiceTime } from '../core/dates.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import { text } from '../core/texts.ts';
-import { getImageUrl } from '../core/urls.ts';
-import { FieldSet } from '../toolkit/field-set.ts';
-import { TextFieldOption } from '../toolkit/option-row.ts';
 import { ItemStatisticsScreen } from './item-screen.ts';
 import { completeBookingsArray } from './item-series.ts';
 import { completeDateArray2 } from './series.ts';
@@ -29,28 +26,26 @@ export class ViewItemStatistics extends ItemStatisticsScreen {
   protected override createBoxes(): Component[] {
     const boxes: Component[] = [this.general, this.activity];
     if (this.hasModule('hasBookings')) {
-      this.use.add(this.createRow('itemStatisticsBookings', 'booking', 'panelItemBookingStatistics'));
+      this.use.add(
+        this.createDetailsRow(
+          'itemStatisticsBookings',
+          text('item.statistics.booking.details'),
+          'panelItemBookingStatistics',
+        ),
+      );
       boxes.push(this.use);
     }
     if (this.hasModule('hasCosts')) {
-      this.costs.add(this.createRow('itemStatisticsCosts', 'expenses', 'panelItemCostsStatistics'));
+      this.costs.add(
+        this.createDetailsRow(
+          'itemStatisticsCosts',
+          text('item.statistics.expenses.details'),
+          'panelItemCostsStatistics',
+        ),
+      );
       boxes.push(this.costs);
     }
     return boxes;
-  }
-
-  private createRow(id: string, name: string, view: ViewName): FieldSet {
-    const row = TextFieldOption.create({
-      id,
-      label: text(`item.statistics.${name}.details`),
-      image: { img: getImageUrl('statistics.png'), mask: true },
-      hasNarrow: true,
-      handler: () => {
-        this.setActiveElement(id);
-        openView(view, this.viewConfig);
-      },
-    });
-    return FieldSet.create({ items: [row] });
   }
 
   override onViewActivated(): void {

@@ -2,11 +2,15 @@ import './statistics-panel.css';
 import { today } from '../base/clock.ts';
 import { Component } from '../base/component.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
+import { openView, type ViewName } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { addDays, getNiceTime, getSimpleTime, startOfDay } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
+import { FieldSet } from '../toolkit/field-set.ts';
+import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { PullRefreshPlugin } from '../toolkit/pull-refresh.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
@@ -121,6 +125,21 @@ export abstract class ViewStatistics extends Panel {
   /** There is nothing that could be shown. */
   protected onLoadFailed(): void {
     this.notify(text('general.server.error.text'));
+  }
+
+  /** Below a box: leads to a screen that tells more about the chosen time. */
+  protected createDetailsRow(id: string, label: string, view: ViewName): FieldSet {
+    const row = TextFieldOption.create({
+      id,
+      label,
+      image: { img: getImageUrl('statistics.png'), mask: true },
+      hasNarrow: true,
+      handler: () => {
+        this.setActiveElement(id);
+        openView(view, this.viewConfig);
+      },
+    });
+    return FieldSet.create({ items: [row] });
   }
 
   private drawStatistics(): void {
