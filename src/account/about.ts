@@ -1,3 +1,4 @@
+import '../toolkit/form-page.css';
 import './settings.css';
 import { registered } from '../base/registry.ts';
 import { hasView, openView, openViewByName, registerView } from '../base/views.ts';
@@ -24,7 +25,7 @@ const HELP = 'search?type=cat&search=Funktionen&p=1';
 
 /** The application itself: help, news, a way to its makers, and to friends. */
 export class ViewAbout extends Panel {
-  override cls = 'settingsPage';
+  override cls = 'formPage settingsPage';
   override scroll = 'vertical' as const;
 
   protected override initComponent(): void {

@@ -1,3 +1,4 @@
+import '../toolkit/form-page.css';
 import './settings.css';
 import './account.css';
 import { Component } from '../base/component.ts';
@@ -24,7 +25,7 @@ declare module '../base/views.ts' {
 
 /** The user's log-in: its address, its password, and the ways out of it. */
 export class ViewProfileAccount extends Panel {
-  override cls = 'settingsPage';
+  override cls = 'formPage settingsPage';
   override scroll = 'vertical' as const;
 
   protected override initComponent(): void {

@@ -1,3 +1,4 @@
+import '../toolkit/form-page.css';
 import './settings.css';
 import { lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
@@ -25,7 +26,7 @@ declare module '../base/views.ts' {
 
 /** Of which items the user gets news by mail, or on his phone. Stands in the menu, and below the settings. */
 export class ViewNotification extends Panel {
-  override cls = 'settingsPage';
+  override cls = 'formPage settingsPage';
   override scroll = 'vertical' as const;
   declare viewConfig: Panel['viewConfig'] & {
     /** The setting, and the action that changes it. */

@@ -1,3 +1,4 @@
+import '../toolkit/form-page.css';
 import './settings.css';
 import type { Component } from '../base/component.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
@@ -31,7 +32,7 @@ declare module '../base/views.ts' {
 
 /** What users set for themselves. Everything takes effect at once. */
 export class ViewProfile extends Panel {
-  override cls = 'settingsPage';
+  override cls = 'formPage settingsPage';
   override scroll = 'vertical' as const;
   override hasMenuToolbar = true;
   private bar!: Toolbar;

@@ -1,7 +1,7 @@
-import { isMotionReduced } from './animation.ts';
-import { endSignal } from './end-signal.ts';
 import './gestures.ts';
+import { isMotionReduced } from './animation.ts';
 import { cssTranslate, getXY, pageBox } from './dom.ts';
+import { endSignal } from './end-signal.ts';
 import type { GestureEvent } from './gestures.ts';
 import { Observable } from './observable.ts';
 

@@ -1,3 +1,4 @@
+import '../toolkit/form-page.css';
 import './pages/settings-page.css';
 import { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
@@ -33,7 +34,7 @@ declare module '../base/views.ts' {
 
 /** An item's settings, one row for each group of them. What is changed is changed in a copy until it is saved. */
 export class FormItem extends Panel {
-  override cls = 'itemSettingsPage';
+  override cls = 'formPage';
   override scroll = 'vertical' as const;
   declare viewConfig: ItemFormConfig;
   saveButton!: Button;

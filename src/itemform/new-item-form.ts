@@ -1,3 +1,4 @@
+import '../toolkit/form-page.css';
 import './pages/settings-page.css';
 import { Button } from '../base/button.ts';
 import type { Component } from '../base/component.ts';
@@ -37,7 +38,7 @@ const PICTURE_SIZE = 150;
 
 /** The first step for a new item, for most kinds the only one. */
 export class ViewNewItemForm1 extends Panel {
-  override cls = 'itemSettingsPage';
+  override cls = 'formPage';
   override scroll = 'vertical' as const;
   override localConfigID = 'itemForm';
   declare viewConfig: NewItemConfig;

@@ -1,3 +1,4 @@
+import '../toolkit/form-page.css';
 import './pages/settings-page.css';
 import { Button } from '../base/button.ts';
 import { Component } from '../base/component.ts';
@@ -32,7 +33,7 @@ const HINTS = [
 
 /** The second step for a new item, where a tenant wants one: what is to be done with it. */
 export class ViewNewItemForm2 extends Panel {
-  override cls = 'itemSettingsPage';
+  override cls = 'formPage';
   override scroll = 'vertical' as const;
   declare viewConfig: NewItemConfig;
   saveButton!: Button;

@@ -1,5 +1,5 @@
+import '../toolkit/form-page.css';
 import { slideRight } from '../base/animation.ts';
-import './item-notices.css';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch } from '../base/registry.ts';
 import { registerView, type ViewConfigOf } from '../base/views.ts';
@@ -23,7 +23,7 @@ declare module '../base/views.ts' {
 /** Which news of one item the user gets by mail, and on his phone. Belongs to the item's form. */
 export class ViewItemSettings extends ItemScreen {
   declare viewConfig: ViewConfig & ViewConfigOf<'panelItemForm'>;
-  override cls = 'itemNotices';
+  override cls = 'formPage';
   override scroll = 'vertical' as const;
 
   protected override initComponent(): void {

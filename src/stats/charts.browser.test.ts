@@ -1,6 +1,7 @@
 import '../base/tokens.css';
 import { afterEach, expect, test } from 'vitest';
 import { until } from '../base/testing/until.ts';
+import { AppRes } from '../core/texts.ts';
 import type { Chart } from './chart.ts';
 import { drawChart, loadCharts } from './charts.ts';
 
@@ -33,6 +34,7 @@ test('a chart that is cleared before it could be drawn never comes', async () =>
 });
 
 test('a chart has the colours of the page, and says its figures to those who cannot see it', () => {
+  AppRes.load({ lang: { 'joined.label': '{0}: {1}' }, langCode: 1, version: 1 });
   const drawn = drawChart(holder, pie);
   expect(holder.querySelector('canvas')?.ariaLabel).toBe('Use. Booked: 3 days. Free: 1 day');
   const canvas = holder.querySelector('canvas')!;

@@ -1,3 +1,4 @@
+import './super-user.css';
 import './debug.css';
 import { Button } from '../base/button.ts';
 import type { Component } from '../base/component.ts';
@@ -33,7 +34,7 @@ const LONG = 120_000;
 
 /** For those who look after the service: what this client does, and checks that the service runs. */
 export class ViewDebug extends Panel {
-  override cls = 'debugScreen';
+  override cls = 'superUserScreen debugScreen';
   override scroll = 'vertical' as const;
   private lastSync!: TextField;
   private output!: TextAreaField;

@@ -21,7 +21,7 @@ declare module '../../base/views.ts' {
 
 /** Whether and how an item can be booked, and what has to be done at the end of a booking. */
 export class ViewItemFormBookings extends ItemSettingsPage {
-  override cls = 'itemSettingsPage kv-kind-booking';
+  override cls = 'formPage kv-kind-booking';
   protected override readonly page = 'itemFormBookings';
   /** What only matters while the item can be booked. */
   private details: (OptionRow | FieldSet)[] = [];

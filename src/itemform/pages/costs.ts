@@ -28,7 +28,7 @@ const EXPENSES_ONLY = 8;
 
 /** What the use of an item costs and who gets the money, and whether its expenses are shared. */
 export class ViewItemFormCosts extends ItemSettingsPage {
-  override cls = 'itemSettingsPage kv-kind-costs';
+  override cls = 'formPage kv-kind-costs';
   protected override readonly page = 'itemFormCosts';
   private prices!: FieldSet;
   private perDistance!: NumberField;

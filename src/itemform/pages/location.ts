@@ -21,7 +21,7 @@ const MILES = 1;
 
 /** Where an item is, and whether its trips or the hours of its motor are written down. */
 export class ViewItemFormLocation extends ItemSettingsPage {
-  override cls = 'itemSettingsPage kv-kind-location';
+  override cls = 'formPage kv-kind-location';
   protected override readonly page = 'itemFormLocation';
   private hasCounter!: OptionRow;
   private counter!: NumberField;

@@ -12,7 +12,7 @@ declare module '../../base/views.ts' {
 
 /** Whether an item has notes, and who may write them. */
 export class ViewItemFormNotes extends ItemSettingsPage {
-  override cls = 'itemSettingsPage kv-kind-notes';
+  override cls = 'formPage kv-kind-notes';
   protected override readonly page = 'itemFormNotes';
 
   protected override getTitle(): string {

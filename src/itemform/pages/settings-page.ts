@@ -1,5 +1,6 @@
-import { slideRight } from '../../base/animation.ts';
+import '../../toolkit/form-page.css';
 import './settings-page.css';
+import { slideRight } from '../../base/animation.ts';
 import { sameCode } from '../../base/code.ts';
 import type { Component } from '../../base/component.ts';
 import { dispatch, lookup } from '../../base/registry.ts';
@@ -29,7 +30,7 @@ interface SwitchOptions {
  * back never asks; leaving the form altogether is refused while there is something to save.
  */
 export abstract class ItemSettingsPage extends Panel {
-  override cls = 'itemSettingsPage';
+  override cls = 'formPage';
   override scroll = 'vertical' as const;
   declare viewConfig: ItemFormConfig;
   /** What its visits are counted under. */
