@@ -9,6 +9,7 @@ import { expect, test } from 'vitest';
 const FLOORS = [
   ['main.ts'],
   ['start'],
+  ['superuser'],
   ['account', 'bookings', 'chat', 'costs', 'itemform', 'items', 'market', 'movement', 'stats', 'users'],
   ['shell'],
   ['components'],

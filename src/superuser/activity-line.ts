@@ -4,9 +4,9 @@ import { writeDate } from '../core/date-format.ts';
 import { parseDate } from '../core/dates.ts';
 import type { StatisticsRow } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
-import type { DrawnChart } from './chart.ts';
-import { drawChart } from './charts.ts';
-import { type Bucket, completeDateArray2 } from './series.ts';
+import type { DrawnChart } from '../stats/chart.ts';
+import { drawChart } from '../stats/charts.ts';
+import { type Bucket, completeDateArray2 } from '../stats/series.ts';
 
 /** What a point stands for, when it was, and which points are marked with what. */
 const STEPS = {

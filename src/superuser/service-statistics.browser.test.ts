@@ -3,12 +3,12 @@ import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import type { DailyStatistics, StatisticsRow } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
+import { loadCharts } from '../stats/charts.ts';
+import type { ViewStatistics } from '../stats/statistics-panel.ts';
+import { ViewSuperUser } from '../superuser/super-user.ts';
 import { answer, client, press, showScreen } from '../toolkit/testing/screen.ts';
 import { ViewAppStatistics } from './app-statistics.ts';
-import { loadCharts } from './charts.ts';
 import { ViewErrorStatistics } from './error-statistics.ts';
-import type { ViewStatistics } from './statistics-panel.ts';
-import { ViewSuperUser } from './super-user.ts';
 
 const DAILY = 'vexa.com.app.daylyStats';
 

@@ -4,8 +4,8 @@ import { parseDate, startOfDay } from '../core/dates.ts';
 import { logInfo } from '../core/log.ts';
 import type { ServiceStatistics } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
+import { type StatisticsConfig, ViewStatistics } from '../stats/statistics-panel.ts';
 import { askForFigures } from './service-answers.ts';
-import { type StatisticsConfig, ViewStatistics } from './statistics-panel.ts';
 
 /** Figures as they have come, with those that have come later, and when that was. */
 export interface Copy<Statistics> {

@@ -2,9 +2,9 @@ import type { Component } from '../base/component.ts';
 import { registerView } from '../base/views.ts';
 import type { ServiceSummary } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
+import { StatisticsBox } from '../stats/statistics-box.ts';
 import { getColor } from './service-columns.ts';
 import { ServiceStatisticsScreen } from './service-screen.ts';
-import { StatisticsBox } from './statistics-box.ts';
 
 declare module '../base/views.ts' {
   interface Views {

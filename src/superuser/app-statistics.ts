@@ -1,10 +1,10 @@
 import type { Component } from '../base/component.ts';
 import { registerView } from '../base/views.ts';
 import { text } from '../core/texts.ts';
+import { completeDateArray2 } from '../stats/series.ts';
+import type { StatisticsBox } from '../stats/statistics-box.ts';
 import { AppStatisticsScreen, createServiceBox } from './app-screen.ts';
-import { completeDateArray2 } from './series.ts';
 import { type Chosen, type ColumnOptions, createColumns, createDeviceColumns, writeBucket } from './service-columns.ts';
-import type { StatisticsBox } from './statistics-box.ts';
 
 declare module '../base/views.ts' {
   interface Views {

@@ -9,9 +9,9 @@ import { registerView } from '../base/views.ts';
 import { startOfDay } from '../core/dates.ts';
 import type { ErrorStatistics } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
+import { completeGroupArray2, type GroupedText } from '../stats/series.ts';
 import { List } from '../toolkit/list.ts';
 import { createServiceBox } from './app-screen.ts';
-import { completeGroupArray2, type GroupedText } from './series.ts';
 import { type Chosen, createDeviceColumns } from './service-columns.ts';
 import { ServiceStatisticsScreen } from './service-screen.ts';
 

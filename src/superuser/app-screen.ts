@@ -1,7 +1,7 @@
 import { text } from '../core/texts.ts';
+import { StatisticsBox } from '../stats/statistics-box.ts';
+import type { StatisticsConfig } from '../stats/statistics-panel.ts';
 import { ServiceStatisticsScreen } from './service-screen.ts';
-import { StatisticsBox } from './statistics-box.ts';
-import type { StatisticsConfig } from './statistics-panel.ts';
 
 /** The time that was shown last: the next of these screens begins with it. */
 const latest: Pick<StatisticsConfig, 'selectionFrom' | 'selectionTo' | 'grouped'> = {};
