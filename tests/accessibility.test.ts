@@ -122,6 +122,10 @@ test('so can those for whoever looks after the organisation or the service', asy
     ['App Statistics', '#panelAppStatistics'],
     ['Korvalta Overview', '#panelKorvaltaOverview'],
     ['Errors', '#panelErrorStatistics'],
+    ['User Activity', '#panelUserActivity'],
+    ['Item Activity', '#panelItemActivity'],
+    ['Linking', '#panelLinking'],
+    ['Items to approve', '#panelItemApproval'],
   ] as const) {
     await omar.open('#panelSuperUser', name, screen);
     await omar.back(screen);
