@@ -4,6 +4,7 @@ import { Button } from './button.ts';
 import type { Config } from './component.ts';
 import { markup } from './markup.ts';
 import { middle, swipe, touch } from './testing/finger.ts';
+import { until } from './testing/until.ts';
 
 let log: string[];
 
@@ -25,9 +26,7 @@ test('a tap runs the handler and is told, after the pressed look has gone', asyn
   });
   button.el.addEventListener('tapstartmove', ({ currentTarget }) => log.push((currentTarget as Element).className));
   await swipe(middle(button.el));
-  await vi.waitFor(() =>
-    expect(log).toEqual(['kv-button x-button-pressed', 'beforetap', 'handler, pressed: false', 'tap']),
-  );
+  await until(() => expect(log).toEqual(['kv-button x-button-pressed', 'beforetap', 'handler, pressed: false', 'tap']));
 });
 
 test.each<[why: string, config: Config<Button>]>([
@@ -38,7 +37,7 @@ test.each<[why: string, config: Config<Button>]>([
   const other = create({ text: 'Other', handler: () => log.push('other') });
   await swipe(middle(button.el));
   await swipe(middle(other.el));
-  await vi.waitFor(() => expect(log).toEqual(['other']));
+  await until(() => expect(log).toEqual(['other']));
 });
 
 test('a list takes the finger away from its buttons as soon as it moves on, a bar only when it leaves them', async () => {
@@ -52,7 +51,7 @@ test('a list takes the finger away from its buttons as soon as it moves on, a ba
     const [x, y] = middle(el);
     await swipe([x, y], [x + 20, y]);
   }
-  await vi.waitFor(() => expect(log).toEqual(['bar']));
+  await until(() => expect(log).toEqual(['bar']));
   expect(inList.el.className).toBe('kv-button');
 });
 
@@ -78,7 +77,7 @@ test('Enter and Space press it', async () => {
   create().el.focus();
   await userEvent.keyboard('{Enter}');
   await userEvent.keyboard(' ');
-  await vi.waitFor(() => expect(log).toEqual(['handler', 'handler']));
+  await until(() => expect(log).toEqual(['handler', 'handler']));
 });
 
 test('a busy button keeps its size and its text, and is enabled afterwards', () => {
@@ -104,5 +103,5 @@ test('it can be touched on 44 px, also where it is drawn smaller', async () => {
   expect(bottom - top).toBeLessThan(44);
   await swipe([x, top - 5], [x, top - 6]);
   await swipe([x, bottom + 5], [x, bottom + 6]);
-  await vi.waitFor(() => expect(log).toEqual(['handler', 'handler']));
+  await until(() => expect(log).toEqual(['handler', 'handler']));
 });

@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { CardPanel } from './cards.ts';
 import { Component } from './component.ts';
+import { until } from './testing/until.ts';
 
 const EVENTS = [
   'afterrender',
@@ -68,7 +69,7 @@ describe('a card switch', () => {
     const after = vi.fn();
     container.setActiveItem(card('b'), { type: 'slide', duration: 30, after });
     expect(log).toEqual(FULL_SWITCH.slice(0, 6));
-    await vi.waitFor(() => expect(after).toHaveBeenCalledOnce());
+    await until(() => expect(after).toHaveBeenCalledOnce());
     expect(log).toEqual([...FULL_SWITCH, 'cardswitch a b 1 true']);
   });
 
@@ -112,7 +113,7 @@ describe('a card switch', () => {
     container.setActiveItem(a);
     const b = card('b');
     container.setActiveItem(b, { type: 'slide', duration: 10 });
-    await vi.waitFor(() => expect(a.isDestroyed).toBe(true));
+    await until(() => expect(a.isDestroyed).toBe(true));
     expect(container.items).toEqual([b]);
     expect(document.getElementById('a')).toBeNull();
   });

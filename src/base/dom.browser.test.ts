@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { until } from './testing/until.ts';
 import './tokens.css';
 import './base.css';
 import { mask, unmask } from './dom.ts';
@@ -23,16 +24,16 @@ test('a mask covers its element, shows its message as given and fades in and out
   expect(cover.querySelector('.note')?.textContent).toBe('Saving <b>');
   expect(opacity(cover)).toBe(0);
   expect(getComputedStyle(cover).zIndex).toBe('7');
-  await vi.waitFor(() => expect(opacity(cover)).toBe(1));
+  await until(() => expect(opacity(cover)).toBe(1));
   unmask(box);
   expect(box.className).toBe('');
-  await vi.waitFor(() => expect(opacity(cover)).toBeLessThan(1));
-  await vi.waitFor(() => expect(masks()).toEqual([]));
+  await until(() => expect(opacity(cover)).toBeLessThan(1));
+  await until(() => expect(masks()).toEqual([]));
 });
 
 test('an element has one mask, the newest, and it takes over without a flash', async () => {
   const first = mask(box);
-  await vi.waitFor(() => expect(opacity(first)).toBe(1));
+  await until(() => expect(opacity(first)).toBe(1));
   const second = mask(box, { message: markup`<i>Still busy</i>`, transparent: false });
   expect(masks()).toEqual(['x-mask x-mask-gray']);
   expect(opacity(second)).toBe(1);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { until } from './testing/until.ts';
 import './base.css';
 import { Draggable, type Limits } from './draggable.ts';
 import { swipe } from './testing/finger.ts';
@@ -80,7 +81,7 @@ test.each([
 ])('let go, it goes back where that is wanted (cancelled: %s)', async (cancelRevert, end) => {
   const draggable = Draggable.create(thumb, { constrain: track, revert: true, cancelRevert });
   await swipe([40, 320], [140, 320]);
-  await vi.waitFor(() => expect(draggable.offset.x).toBe(end));
+  await until(() => expect(draggable.offset.x).toBe(end));
   expect(left()).toBe(end);
 });
 
@@ -89,7 +90,7 @@ test('an animated move tells its end, also when a finger takes over on the way',
   const onEnd = vi.fn();
   draggable.addListener('animationEnd', onEnd);
   draggable.setOffset({ x: 100, y: 0 }, 50);
-  await vi.waitFor(() => expect(onEnd).toHaveBeenCalledTimes(1));
+  await until(() => expect(onEnd).toHaveBeenCalledTimes(1));
   expect(left()).toBe(100);
   draggable.setOffset({ x: 110, y: 0 }, 60_000);
   await swipe([140, 320], [150, 320]);

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Component, type Config } from './component.ts';
 import { middle, swipe, touch } from './testing/finger.ts';
+import { until } from './testing/until.ts';
 
 const shown: Component[] = [];
 let target: HTMLElement;
@@ -68,9 +69,9 @@ test.each([
 test('a finger that rests until the mask has gone touches nothing below it', async () => {
   create({ modal: true, hideOnMaskTap: true, x: 0, y: 200 }).show();
   const mask = document.querySelector('.x-mask') as Element;
-  await vi.waitFor(() => expect(mask.className).toContain('fadeInLoading'));
+  await until(() => expect(mask.className).toContain('fadeInLoading'));
   await touch([middle(target)]);
-  await vi.waitFor(() => expect(mask.isConnected).toBe(false));
+  await until(() => expect(mask.isConnected).toBe(false));
   await touch([]);
   await new Promise(requestAnimationFrame);
   expect(location.hash).toBe('');
@@ -86,5 +87,5 @@ test('the one mask of the page lies below the topmost modal component', async ()
   second.hide();
   expect(level(mask())).toBeLessThan(level(first.el));
   first.hide();
-  await vi.waitFor(() => expect(mask()).toBeNull());
+  await until(() => expect(mask()).toBeNull());
 });

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { until } from './testing/until.ts';
 import './base.css';
 import { cancelGestures, type GestureName, makeTappable, slideBetween } from './gestures.ts';
 import { type Point, swipe, tapAt, touch } from './testing/finger.ts';
@@ -119,7 +120,7 @@ test.each([
   control.addEventListener('dragstart', (event) => isFollowed && event.preventDefault());
   control.addEventListener('drag', () => control.replaceChildren('Other rows'));
   await swipe([105, 125], [111, 125], [112, 125], [113, 125]);
-  await vi.waitFor(() => expect(log.join(' ')).toBe(events));
+  await until(() => expect(log.join(' ')).toBe(events));
 });
 
 test.each<[path: Point[], direction: string | undefined]>([
@@ -221,7 +222,7 @@ test("a touch whose end got lost doesn't spoil the next one", async () => {
   window.addEventListener('pointerup', (event) => event.stopImmediatePropagation(), { capture: true, once: true });
   for (let count = 0; count < 2; count++) {
     await swipe([105, 110]);
-    await vi.waitFor(() => expect(location.hash).toBe('#followed'));
+    await until(() => expect(location.hash).toBe('#followed'));
     location.hash = '';
   }
   expect(log.join(' ')).toBe(`tapstart tapcancel ${TAP}`);

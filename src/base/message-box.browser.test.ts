@@ -6,7 +6,7 @@ import { until } from './testing/until.ts';
 
 afterEach(async () => {
   messageBox.hide();
-  await vi.waitFor(() => expect(document.querySelector('.x-msgbox')).toBeNull());
+  await until(() => expect(document.querySelector('.x-msgbox')).toBeNull());
   document.body.replaceChildren();
 });
 
@@ -26,10 +26,10 @@ test('it shows title and text as given, covers the page and answers with the but
     fn,
   });
   expect(box().textContent).toContain('Tom & <i>Jerry</i>Really?');
-  await vi.waitFor(() => expect(document.elementFromPoint(5, 5)?.className).toContain('x-mask'));
+  await until(() => expect(document.elementFromPoint(5, 5)?.className).toContain('x-mask'));
   await press('Delete all');
-  await vi.waitFor(() => expect(fn.mock.calls).toEqual([['delete all', '']]));
-  await vi.waitFor(() => expect(document.querySelector('.x-msgbox, .x-mask')).toBeNull());
+  await until(() => expect(fn.mock.calls).toEqual([['delete all', '']]));
+  await until(() => expect(document.querySelector('.x-msgbox, .x-mask')).toBeNull());
 });
 
 test('a message without buttons can be closed, and the next one follows when it has gone', async () => {
@@ -37,9 +37,9 @@ test('a message without buttons can be closed, and the next one follows when it 
   const release = messageBox.addListener('hide', hide);
   messageBox.show({ title: 'First' });
   await press('OK');
-  await vi.waitFor(() => expect(box().textContent).toContain('Second'));
+  await until(() => expect(box().textContent).toContain('Second'));
   await press('OK');
-  await vi.waitFor(() => expect(hide).toHaveBeenCalledTimes(2));
+  await until(() => expect(hide).toHaveBeenCalledTimes(2));
   release();
 });
 

@@ -1,9 +1,10 @@
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { markup } from './markup.ts';
 import { BasePanel } from './panel.ts';
 import type { Scroller } from './scroller.ts';
 import { middle, swipe, touch } from './testing/finger.ts';
+import { until } from './testing/until.ts';
 
 let panel: BasePanel;
 
@@ -37,7 +38,7 @@ describe('a finger', () => {
   it('takes the content along, and throws it', async () => {
     const { scroller, rows, log } = setUp();
     await swipe([100, 300], [100, 250], [100, 200], [100, 150]);
-    await vi.waitFor(() => expect(log).toEqual(['start', 'end']), 5000);
+    await until(() => expect(log).toEqual(['start', 'end']));
     const { y } = scroller.getOffset();
     expect(y).toBeGreaterThan(150);
     expect(top(rows[0] as Element)).toBeCloseTo(-y, 0);
@@ -59,7 +60,7 @@ describe('a finger', () => {
     await touch([[100, 100]], [[100, 200]], [[100, 300]]);
     expect(scroller.offset.y).toBeCloseTo(100);
     await touch([]);
-    await vi.waitFor(() => expect(log).toEqual(['start', 'bounce', 'end']), 5000);
+    await until(() => expect(log).toEqual(['start', 'bounce', 'end']));
     expect(scroller.offset.y).toBe(0);
   });
 
@@ -72,7 +73,7 @@ describe('a finger', () => {
     scroller.setOffset({ x: 0, y: scroller.offset.y - 500 });
     expect(top(rows[4] as Element)).toBeCloseTo(before);
     await touch([[100, 180]]);
-    await vi.waitFor(() => expect(top(rows[4] as Element)).toBeCloseTo(before - 20, 0));
+    await until(() => expect(top(rows[4] as Element)).toBeCloseTo(before - 20, 0));
     await touch([]);
   });
 
@@ -83,7 +84,7 @@ describe('a finger', () => {
     const [long, short] = [...panel.el.querySelectorAll('textarea')] as Element[] as [Element, Element];
     const [x, y] = middle(long);
     await swipe([x, y + 60], [x, y + 40], [x, y + 20], [x, y]);
-    await vi.waitFor(() => expect(long.scrollTop).toBeGreaterThan(0));
+    await until(() => expect(long.scrollTop).toBeGreaterThan(0));
     expect(scroller.getOffset().y).toBe(0);
     const [x2, y2] = middle(short);
     await swipe([x2, y2], [x2, y2 - 10], [x2, y2 - 20]);
@@ -100,28 +101,28 @@ describe('wheel, keys and focus', () => {
     expect(turn(-100)).toBe(true);
     turn(100);
     turn(100);
-    await vi.waitFor(() => expect(scroller.getOffset().y).toBe(200));
+    await until(() => expect(scroller.getOffset().y).toBe(200));
     turn(9);
     expect(scroller.getOffset().y).toBe(209);
     expect(log).toEqual(['start']);
-    await vi.waitFor(() => expect(log).toEqual(['start', 'end']), 5000);
+    await until(() => expect(log).toEqual(['start', 'end']));
   });
 
   it('follows the keys, and shows what Tab leads to, also above', async () => {
     const { scroller, rows } = setUp();
     rows[0]?.focus();
     await userEvent.keyboard('{End}');
-    await vi.waitFor(() => expect(scroller.getOffset().y).toBe(1600));
+    await until(() => expect(scroller.getOffset().y).toBe(1600));
     await userEvent.keyboard('{Tab}');
     expect(top(rows[1] as Element)).toBe(0);
     await userEvent.keyboard('{PageDown}');
-    await vi.waitFor(() => expect(scroller.getOffset().y).toBe(450));
+    await until(() => expect(scroller.getOffset().y).toBe(450));
   });
 
   it('takes over what the browser scrolls by itself', async () => {
     const { scroller, rows } = setUp();
     rows[20]?.scrollIntoView({ block: 'start' });
-    await vi.waitFor(() => expect(scroller.getOffset().y).toBe(1000));
+    await until(() => expect(scroller.getOffset().y).toBe(1000));
     expect([panel.body.scrollTop, top(rows[20] as Element)]).toEqual([0, 0]);
   });
 });
@@ -136,7 +137,7 @@ describe('sizes', () => {
     panel.removeCls('x-hidden-display');
     expect(scroller.getOffset().y).toBe(1600);
     for (const row of rows.slice(20)) row.remove();
-    await vi.waitFor(() => expect(scroller.getOffset().y).toBe(600));
+    await until(() => expect(scroller.getOffset().y).toBe(600));
   });
 
   it.each([

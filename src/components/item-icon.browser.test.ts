@@ -2,6 +2,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Config } from '../base/component.ts';
 import { middle, swipe, touch } from '../base/testing/finger.ts';
+import { until } from '../base/testing/until.ts';
 import { AppRes } from '../core/texts.ts';
 import { ImageClass } from '../model/image.ts';
 import { ItemIcon } from './item-icon.ts';
@@ -46,7 +47,7 @@ describe('a tap', () => {
     const el = show({});
     const [x, y] = middle(el);
     await swipe([x, y], [x + 120, y], [x, y]);
-    await vi.waitFor(() => expect(clickFunction).toHaveBeenCalledExactlyOnceWith(icon));
+    await until(() => expect(clickFunction).toHaveBeenCalledExactlyOnceWith(icon));
     await pause(400);
     await touch([[x, y]]);
     expect(el.classList).toContain('iconClicked');
@@ -63,14 +64,14 @@ describe('a tap', () => {
     icon.enable();
     el.focus();
     await userEvent.keyboard('{Enter}');
-    await vi.waitFor(() => expect(clickFunction).toHaveBeenCalledOnce());
+    await until(() => expect(clickFunction).toHaveBeenCalledOnce());
   });
 
   it('switches an icon on and off before its function runs', async () => {
     clickFunction.mockImplementation(() => expect(icon.clickAnim?.active).toBe(true));
     const el = show({ clickAnim: { active: false } });
     await swipe(middle(el));
-    await vi.waitFor(() => expect(clickFunction).toHaveBeenCalledOnce());
+    await until(() => expect(clickFunction).toHaveBeenCalledOnce());
     expect(el.getAttribute('aria-pressed')).toBe('true');
   });
 });
@@ -95,7 +96,7 @@ describe('an icon that is held', () => {
     expect(clickFunction).not.toHaveBeenCalled();
     await pause(400);
     await swipe(middle(el));
-    await vi.waitFor(() => expect(clickFunction).toHaveBeenCalledOnce());
+    await until(() => expect(clickFunction).toHaveBeenCalledOnce());
   });
 });
 
@@ -106,7 +107,7 @@ describe('the picture', () => {
     const image = ImageClass.from({ source: pixels(80, 80, ['red', 'lime', 'blue', 'black']) });
     image.cropInfo = { scale: 2, x: -0.25, y: -0.25 };
     const el = show({ image, onImageLoad: loaded });
-    await vi.waitFor(() => expect(loaded).toHaveBeenCalled());
+    await until(() => expect(loaded).toHaveBeenCalled());
     const frame = el.getBoundingClientRect();
     const { left, top, width, height } = icon.el.querySelector('.img')!.getBoundingClientRect();
     expect([left - frame.left, top - frame.top, width, height]).toEqual([-50, -50, 200, 200]);
@@ -119,7 +120,7 @@ describe('the picture', () => {
     const blob = await (await fetch(pixels(4, 4, ['red']))).blob();
     const input = el.querySelector('input') as HTMLInputElement;
     await userEvent.upload(input, new File([blob], 'van.png', { type: 'image/png' }));
-    await vi.waitFor(() => expect(change).toHaveBeenCalledExactlyOnceWith(icon.getImage()));
+    await until(() => expect(change).toHaveBeenCalledExactlyOnceWith(icon.getImage()));
     const img = el.querySelector('img') as HTMLImageElement;
     expect([el.textContent, img.src]).toEqual(['Change', icon.getImage().getSource()]);
     icon.showImageOnChange = false;
@@ -133,7 +134,7 @@ describe('the picture', () => {
     const opened = vi.fn((event: Event) => event.preventDefault());
     el.addEventListener('click', (event) => event.defaultPrevented || opened(event));
     await swipe(middle(el));
-    await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
+    await until(() => expect(opened).toHaveBeenCalledOnce());
     icon.pressedDelay = 5000;
     await pause(400);
     await swipe(middle(el));

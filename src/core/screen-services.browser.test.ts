@@ -3,6 +3,7 @@ import { Component } from '../base/component.ts';
 import { Observable } from '../base/observable.ts';
 import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import type { InstructionMessage, MessageButton } from './instruction-message.ts';
 import './screen-services.ts';
 
@@ -30,7 +31,7 @@ describe('a question before input is lost', () => {
   test('closed without an answer it means no', async () => {
     const { answer, panel } = ask();
     panel.destroy();
-    await vi.waitFor(() => expect(answer.mock.calls).toEqual([[false]]));
+    await until(() => expect(answer.mock.calls).toEqual([[false]]));
   });
 });
 

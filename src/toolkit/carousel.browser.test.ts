@@ -1,8 +1,9 @@
-import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Component } from '../base/component.ts';
 import { middle, swipe, touch } from '../base/testing/finger.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { Carousel } from './carousel.ts';
 
 let carousel: Carousel;
@@ -42,8 +43,8 @@ it('follows the finger, and goes on only after a push or half of the way', async
   expect(active()).toBe('a');
   await touch([[x, y]], [[x - 100, y]], [[x - 160, y]], []);
   expect(active()).toBe('b');
-  await vi.waitFor(() => expect(left(1)).toBe(0));
-  await vi.waitFor(() => expect(log).toEqual(['activate b', 'deactivate a', 'switch b 1']));
+  await until(() => expect(left(1)).toBe(0));
+  await until(() => expect(log).toEqual(['activate b', 'deactivate a', 'switch b 1']));
 });
 
 it('resists at its end and comes back', async () => {
@@ -51,7 +52,7 @@ it('resists at its end and comes back', async () => {
   await touch([[x, y]], [[x + 100, y]]);
   expect(left(0)).toBe(50);
   await touch([]);
-  await vi.waitFor(() => expect(left(0)).toBe(0));
+  await until(() => expect(left(0)).toBe(0));
   expect(active()).toBe('a');
 });
 

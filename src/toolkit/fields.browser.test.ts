@@ -2,6 +2,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { middle, swipe } from '../base/testing/finger.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { CheckboxField, RadioField } from './checkbox.ts';
@@ -69,7 +70,7 @@ describe('a text field', () => {
     set.listen(document.body, 'tap', () => (document.activeElement as HTMLElement).blur());
     other.focus();
     await swipe(middle(field.el.querySelector('.x-form-label') as Element));
-    await vi.waitFor(() => expect(document.activeElement).toBe(field.input));
+    await until(() => expect(document.activeElement).toBe(field.input));
   });
 });
 
@@ -122,7 +123,7 @@ describe('a number field', () => {
     await userEvent.copy();
     field.select();
     await userEvent.paste();
-    await vi.waitFor(() => expect([field.getValue(), field.input.value]).toEqual([1234.5, '1234,50']));
+    await until(() => expect([field.getValue(), field.input.value]).toEqual([1234.5, '1234,50']));
   });
 
   it('goes up and down by its step', async () => {
@@ -162,14 +163,14 @@ describe('a select field', () => {
       }),
     );
     await swipe(middle(field.el));
-    await vi.waitFor(() => expect(field.getPicker().hidden).toBe(false));
-    await vi.waitFor(() => expect(document.querySelector('.x-picker')).not.toBeNull());
+    await until(() => expect(field.getPicker().hidden).toBe(false));
+    await until(() => expect(document.querySelector('.x-picker')).not.toBeNull());
     field.getPicker().getSlot('repeat')?.next();
-    await vi.waitFor(async () => {
+    await until(async () => {
       await swipe(middle(document.querySelector('.x-picker .textFieldOption') as Element));
       expect(field.getPicker().hidden).toBe(true);
     });
-    await vi.waitFor(() => expect(changed).toHaveBeenCalledExactlyOnceWith(field, 7));
+    await until(() => expect(changed).toHaveBeenCalledExactlyOnceWith(field, 7));
     expect(field.el.querySelector('.value')?.textContent).toBe('7 d');
   });
 });

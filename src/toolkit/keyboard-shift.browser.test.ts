@@ -5,6 +5,7 @@ import { BasePanel } from '../base/panel.ts';
 import { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { middle, swipe } from '../base/testing/finger.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { removeFocus } from '../core/focus.ts';
 import { CheckboxField } from './checkbox.ts';
 import { TextFieldOption } from './option-row.ts';
@@ -25,7 +26,7 @@ it('a focused field stays in view when the keyboard takes half of the page', asy
   const field = fields[13] as TextField;
   field.focus();
   await page.viewport(390, 400);
-  await vi.waitFor(() => {
+  await until(() => {
     const { top, bottom } = field.el.getBoundingClientRect();
     expect(top).toBeGreaterThanOrEqual(32);
     expect(bottom).toBeLessThanOrEqual(400);
@@ -45,12 +46,12 @@ it('with the keyboard open, rows act at the first tap; a tap beside them closes 
   const tapFromField = async (selector: string): Promise<void> => {
     field.focus();
     await swipe(middle(screen.el.querySelector(selector) as Element));
-    await vi.waitFor(() => expect(field.isFocused).toBe(false));
+    await until(() => expect(field.isFocused).toBe(false));
   };
   await tapFromField('.x-form-label');
-  await vi.waitFor(() => expect(box.isChecked()).toBe(true));
+  await until(() => expect(box.isChecked()).toBe(true));
   await tapFromField('.textFieldOptionText');
-  await vi.waitFor(() => expect(handler).toHaveBeenCalledOnce());
+  await until(() => expect(handler).toHaveBeenCalledOnce());
   expect(row.el.classList).not.toContain('fieldClicked');
   await tapFromField('.x-scroller > :last-child');
 });

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { BasePanel } from '../base/panel.ts';
 import { middle, swipe, touch } from '../base/testing/finger.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { ListPagingPlugin } from './list-paging.ts';
@@ -54,13 +55,13 @@ describe('more rows', () => {
     expect(row.textContent).toBe('Show 3 more');
     await swipe(middle(row));
     await swipe(middle(row));
-    await vi.waitFor(() => expect(store.getCount()).toBe(6));
+    await until(() => expect(store.getCount()).toBe(6));
     expect(store.asked).toBe(1);
     for (const count of [9, 12]) {
-      await vi.waitFor(() => expect(row.matches('.x-loading')).toBe(false));
+      await until(() => expect(row.matches('.x-loading')).toBe(false));
       list.scroller.scrollTo({ y: 1000 });
       await swipe(middle(row));
-      await vi.waitFor(() => expect(store.getCount()).toBe(count));
+      await until(() => expect(store.getCount()).toBe(count));
     }
     expect(row.offsetHeight).toBe(0);
   });
@@ -69,22 +70,22 @@ describe('more rows', () => {
     const row = show(false, 600);
     store.fails = true;
     await swipe(middle(row));
-    await vi.waitFor(() => expect(store.asked).toBe(1));
-    await vi.waitFor(() => expect(row.matches('.x-loading')).toBe(false));
+    await until(() => expect(store.asked).toBe(1));
+    await until(() => expect(row.matches('.x-loading')).toBe(false));
     store.fails = false;
     await swipe(middle(row));
-    await vi.waitFor(() => expect(store.getCount()).toBe(6));
+    await until(() => expect(store.getCount()).toBe(6));
   });
 
   it('come by themselves while there is room on the screen, then at the end of the list', async () => {
     show(true, 500);
-    await vi.waitFor(() => expect(store.getCount()).toBe(9), 5000);
+    await until(() => expect(store.getCount()).toBe(9));
     await new Promise((resolve) => setTimeout(resolve, 700));
     expect(store.getCount()).toBe(9);
     list.scroller.scrollTo({ y: 1000 });
     list.scroller.scrollTo({ y: 900 });
     list.scroller.scrollTo({ y: 1000 });
-    await vi.waitFor(() => expect(store.getCount()).toBe(12), 5000);
+    await until(() => expect(store.getCount()).toBe(12));
     expect(store.asked).toBe(3);
   });
 });
@@ -101,13 +102,13 @@ it('content that is pulled down far enough is loaded again, while the finger is 
   await touch([[100, 100]], [[100, 110]], [[100, 228]]);
   expect(panel.el.querySelector('.pullStage11')).not.toBeNull();
   await touch([[100, 231]]);
-  await vi.waitFor(() => expect(refreshFn).toHaveBeenCalledOnce());
+  await until(() => expect(refreshFn).toHaveBeenCalledOnce());
   await touch([]);
-  await vi.waitFor(() => expect(y()).toBeCloseTo(60));
+  await until(() => expect(y()).toBeCloseTo(60));
   await touch([[100, 100]], [[100, 120]], [[100, 300]], []);
   expect(refreshFn).toHaveBeenCalledOnce();
   refreshFn.mock.calls[0]?.[0]();
-  await vi.waitFor(() => expect(y()).toBe(0), 3000);
+  await until(() => expect(y()).toBe(0));
   expect(panel.el.querySelector('.pullStage1')).not.toBeNull();
   panel.destroy();
 });

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { Markup, markup } from '../base/markup.ts';
 import { middle, swipe, touch } from '../base/testing/finger.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { AppRes } from '../core/texts.ts';
 import type { SwipeButton } from '../model/list-records.ts';
 import { createRows, type Row, type RowList, showList } from './testing/list.ts';
@@ -114,7 +115,7 @@ describe('rows', () => {
       const record = (): number => tops.push(top(row(499)));
       list.scroller.addListener({ scroll: record, scrollend: record });
       list.scroller.scrollBy({ y: -900 }, 300);
-      await vi.waitFor(() => expect(list.scroller.isScrolling).toBe(false));
+      await until(() => expect(list.scroller.isScrolling).toBe(false));
       record();
       expect(tops).toEqual([...tops].sort((first, second) => first - second));
       expect((tops.at(-1) ?? 0) - (tops[0] ?? 0)).toBeCloseTo(900, 0);
@@ -172,7 +173,7 @@ describe('a tap', () => {
     await swipe(middle(row(1)));
     expect(log).toEqual(['beforeitemtap 1', 'beforeselect', 'beforeselect', 'selectionchange']);
     expect(row(1).matches('.selected[aria-selected=true]')).toBe(true);
-    await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 1'));
+    await until(() => expect(log.at(-1)).toBe('itemtap 1'));
   });
 
   it('on a button of the row reports its name, also where the row itself can not be chosen', async () => {
@@ -183,7 +184,7 @@ describe('a tap', () => {
     const log = listen();
     await swipe(middle(list.el.querySelector('p') as Element));
     await swipe(middle(list.el.querySelector('button') as Element));
-    await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 0 book'));
+    await until(() => expect(log.at(-1)).toBe('itemtap 0 book'));
     expect(log.filter((entry) => entry.startsWith('itemtap'))).toHaveLength(1);
     expect(list.getSelectionCount()).toBe(0);
   });
@@ -192,7 +193,7 @@ describe('a tap', () => {
     list = showList(createRows(3), { disableSelection: true });
     const log = listen();
     await swipe(middle(row(0)));
-    await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 0'));
+    await until(() => expect(log.at(-1)).toBe('itemtap 0'));
     expect(list.el.querySelector('.selected')).toBeNull();
     list.addListener('beforeitemtap', () => false);
     await swipe(middle(row(2)));
@@ -206,11 +207,11 @@ describe('a tap', () => {
     const onHold = vi.fn();
     list.addListener('itemtaphold', onHold);
     await touch([middle(row(1))]);
-    await vi.waitFor(() => expect(onHold).toHaveBeenCalled(), 5000);
+    await until(() => expect(onHold).toHaveBeenCalled());
     await touch([]);
     expect(log).toEqual([]);
     await swipe(middle(row(2)));
-    await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 2'));
+    await until(() => expect(log.at(-1)).toBe('itemtap 2'));
   });
 
   it('counts although the list hears of news while the finger is down', async () => {
@@ -219,7 +220,7 @@ describe('a tap', () => {
     await touch([middle(row(1))]);
     list.store.loadRecords([...createRows(29), { name: 'Another one' }]);
     await touch([]);
-    await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 1'));
+    await until(() => expect(log.at(-1)).toBe('itemtap 1'));
   });
 
   it('can come from the keyboard, which reaches every row of a long list', async () => {
@@ -227,9 +228,9 @@ describe('a tap', () => {
     const log = listen();
     await userEvent.tab();
     await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
-    await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 2'));
+    await until(() => expect(log.at(-1)).toBe('itemtap 2'));
     await userEvent.keyboard('{End}{Enter}');
-    await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 999'));
+    await until(() => expect(log.at(-1)).toBe('itemtap 999'));
     expect(top(document.activeElement as Element)).toBeCloseTo(600 - 72, 0);
   });
 });
@@ -310,7 +311,7 @@ describe('buttons behind a row', () => {
     // By keyboard, since that reaches them as well.
     await userEvent.tab();
     await userEvent.keyboard('{ArrowRight}{Enter}');
-    await vi.waitFor(() => expect(showOptionSheet).toHaveBeenCalled());
+    await until(() => expect(showOptionSheet).toHaveBeenCalled());
     const [{ config }] = showOptionSheet.mock.calls[0] as [
       { config: { elements: (SwipeButton & { handler(): void })[] } },
     ];
@@ -318,7 +319,7 @@ describe('buttons behind a row', () => {
     config.elements[1]?.handler();
     expect(log.at(-1)).toBe('itemtap 0 pay');
     await userEvent.keyboard('{ArrowRight}{Enter}');
-    await vi.waitFor(() => expect(log.at(-1)).toBe('itemtap 0 delete'));
+    await until(() => expect(log.at(-1)).toBe('itemtap 0 delete'));
   });
 });
 
@@ -348,15 +349,15 @@ describe('search', () => {
     const field = list.searchField as NonNullable<RowList['searchField']>;
     await swipe(middle(field.el));
     await userEvent.keyboard('fra');
-    await vi.waitFor(() => expect(list.el.getBoundingClientRect().top).toBe(0));
+    await until(() => expect(list.el.getBoundingClientRect().top).toBe(0));
     expect(onInputFunction).toHaveBeenLastCalledWith('fra');
     for (const height of [700, 400]) {
       await page.viewport(390, height);
-      await vi.waitFor(() => expect(list.el.getBoundingClientRect()).toMatchObject({ top: 0, height }));
+      await until(() => expect(list.el.getBoundingClientRect()).toMatchObject({ top: 0, height }));
     }
     await userEvent.click(page.getByRole('button', { name: 'cancel' }));
-    await vi.waitFor(() => expect(onCancel).toHaveBeenCalled());
-    await vi.waitFor(() => expect(list.el.getBoundingClientRect().top).toBe(50));
+    await until(() => expect(onCancel).toHaveBeenCalled());
+    await until(() => expect(list.el.getBoundingClientRect().top).toBe(50));
     expect(onInputFunction).toHaveBeenLastCalledWith('');
     expect(list.isShownInFullscreen).toBe(false);
   });

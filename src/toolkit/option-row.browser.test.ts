@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vite
 import { userEvent } from 'vitest/browser';
 import { middle, swipe, touch } from '../base/testing/finger.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { FieldSet } from './field-set.ts';
@@ -54,7 +55,7 @@ describe('a row', () => {
     await swipe(middle(row.el));
     expect(row.el.classList).toContain('fieldClicked');
     await swipe(middle(row.el));
-    await vi.waitFor(() => expect(handler).toHaveBeenCalledExactlyOnceWith(row));
+    await until(() => expect(handler).toHaveBeenCalledExactlyOnceWith(row));
     await pause(60);
     expect(handler).toHaveBeenCalledOnce();
     expect(row.el.classList).toContain('fieldClicked');
@@ -66,7 +67,7 @@ describe('a row', () => {
     const [x, y] = middle(row.el);
     row.tapDelay = 0;
     await touch([[x, y]]);
-    await vi.waitFor(() => expect(row.el.classList).toContain('fieldClicked'));
+    await until(() => expect(row.el.classList).toContain('fieldClicked'));
     await touch([[x, y + 60]], []);
     expect(row.el.classList).not.toContain('fieldClicked');
     await pause(60);
@@ -75,7 +76,7 @@ describe('a row', () => {
 
   it('is reached with Tab and pressed with Enter, unless its field set is disabled', async () => {
     await userEvent.keyboard('{Tab}{Enter}');
-    await vi.waitFor(() => expect(handler).toHaveBeenCalledOnce());
+    await until(() => expect(handler).toHaveBeenCalledOnce());
     set.disable();
     await userEvent.keyboard('{Enter}');
     await swipe(middle(row.el));
@@ -95,7 +96,7 @@ describe('a row', () => {
     const toggled = TextFieldOption.create({ label: 'Sound', handler, toggle: { value: 0, handler: changed } });
     set.add(toggled);
     await swipe(middle(toggled.toggleField?.input as Element));
-    await vi.waitFor(() => expect(changed.mock.calls.map(([, , value, old]) => [value, old])).toEqual([[1, 0]]));
+    await until(() => expect(changed.mock.calls.map(([, , value, old]) => [value, old])).toEqual([[1, 0]]));
     await pause(60);
     expect(handler).not.toHaveBeenCalled();
   });
@@ -139,7 +140,7 @@ describe('the row for people', () => {
     show(row);
     row.setUserSelection([12]);
     await swipe(middle(row.el));
-    await vi.waitFor(() => expect(showView).toHaveBeenCalledOnce());
+    await until(() => expect(showView).toHaveBeenCalledOnce());
     const { view, config } = showView.mock.lastCall?.[0] ?? {};
     expect(view).toBe('panelSheetUserSelection');
     expect(config.viewConfig).toMatchObject({ multiSelect: true, returnModel: false, selectedItem: [12] });

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { Container } from '../base/container.ts';
 import { middle, swipe } from '../base/testing/finger.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { DatePicker } from './date-picker.ts';
@@ -53,9 +54,9 @@ describe('a wheel', () => {
     const { slot, picks, shown } = setUp(Slot.create({ name: 'list', data: numbers(30), value: 10 }));
     const [x, y] = middle(slot.el);
     await swipe([x, y], [x, y - 20], [x, y - 40], [x, y - 60]);
-    await vi.waitFor(() => expect(picks).toHaveLength(1), 5000);
+    await until(() => expect(picks).toHaveLength(1));
     expect(picks[0]).toBeGreaterThan(10);
-    await vi.waitFor(() => expect(slot.scroller.offset.y).toBe(-43 * Number(picks[0])));
+    await until(() => expect(slot.scroller.offset.y).toBe(-43 * Number(picks[0])));
     expect(shown()[2]).toBe(String(picks[0]));
     expect(picks).toEqual([slot.getValue()]);
   });
@@ -85,11 +86,11 @@ describe('a picker', () => {
     const rows = [...picker.el.querySelectorAll('.textFieldOptionText')];
     expect(rows.map((row) => row.textContent)).toEqual(['Back', 'None']);
     await userEvent.click(rows[0] as Element);
-    await vi.waitFor(() => expect(beforePick).toHaveBeenCalled());
+    await until(() => expect(beforePick).toHaveBeenCalled());
     expect([picker.hidden, changes]).toEqual([false, []]);
     picker.setValue({ size: 'large' });
     await userEvent.click(rows[1] as Element);
-    await vi.waitFor(() => expect(changes).toEqual([[{ size: 'large' }, 'none', true]]));
+    await until(() => expect(changes).toEqual([[{ size: 'large' }, 'none', true]]));
     expect(picker.isDestroyed).toBe(true);
   });
 

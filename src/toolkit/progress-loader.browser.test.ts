@@ -1,4 +1,5 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it } from 'vitest';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { ProgressLoader } from './progress-loader.ts';
 
@@ -12,7 +13,7 @@ it('covers a share of what is left with each announced step, and never goes back
   ring.render(document.body);
   ring.addItemsToProgess(4);
   App.fireEvent('ProgressChanged', 3);
-  await vi.waitFor(() => expect(ring.visibleValue).toBe(40));
+  await until(() => expect(ring.visibleValue).toBe(40));
   ring.setValue(30);
   expect(ring.el.querySelector('.value')?.textContent).toBe('40');
 });
@@ -24,5 +25,5 @@ it('is full from 97 on and then goes by itself', async () => {
   expect(ring.el.querySelector('.value')?.textContent).toBe('96');
   ring.setValue(97);
   expect(ring.el.querySelector('.value')?.textContent).toBe('100');
-  await vi.waitFor(() => expect(ring.hidden).toBe(true), 3000);
+  await until(() => expect(ring.hidden).toBe(true));
 });

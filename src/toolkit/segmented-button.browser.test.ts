@@ -1,7 +1,8 @@
-import { afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, expect, it } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Button } from '../base/button.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { SegmentedButton } from './segmented-button.ts';
 
 let control: SegmentedButton;
@@ -22,7 +23,7 @@ function show(config: Parameters<typeof SegmentedButton.create<SegmentedButton>>
   control.render(document.body);
   const press = async (id: string, count: number): Promise<void> => {
     await userEvent.click(control.getById(id)?.el as Element);
-    await vi.waitFor(() => expect(toggles).toHaveLength(count));
+    await until(() => expect(toggles).toHaveLength(count));
   };
   return { toggles, press, pressed: () => control.pressedButtons.map(({ id }) => id) };
 }

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { Container } from '../base/container.ts';
 import { middle, swipe } from '../base/testing/finger.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { DoubleSlider } from './double-slider.ts';
 import { Slider } from './slider.ts';
 import type { SliderBase, Thumb } from './slider-base.ts';
@@ -16,7 +17,7 @@ afterEach(() => holder.destroy());
 async function show<S extends SliderBase>(slider: S): Promise<S> {
   holder = Container.create({ width: 372, items: [slider] });
   holder.render(document.body);
-  await vi.waitFor(() => expect(slider.track.clientWidth).toBe(340));
+  await until(() => expect(slider.track.clientWidth).toBe(340));
   return slider;
 }
 
@@ -53,8 +54,8 @@ describe('a slider', () => {
     const slider = await show(Slider.create({ value: 0 }));
     Object.assign(slider, { minValue: 100, maxValue: 200 });
     holder.setWidth(300);
-    await vi.waitFor(() => expect(slider.track.clientWidth).toBe(268));
-    await vi.waitFor(() => expect(slider.getThumb()?.offset).toBe(0));
+    await until(() => expect(slider.track.clientWidth).toBe(268));
+    await until(() => expect(slider.getThumb()?.offset).toBe(0));
   });
 
   it('stays after a veto and while it is disabled', async () => {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { until } from '../../base/testing/until.ts';
 import { BackStates } from './back-states.ts';
 import { BrowserDevice } from './browser-device.ts';
 
@@ -15,7 +16,7 @@ test('Escape goes back, unless a field or a dialog takes it', async () => {
   document.body.addEventListener('keydown', (event) => event.preventDefault(), { once: true });
   press('Escape');
   press('Escape');
-  await vi.waitFor(() => expect(back).toHaveBeenCalled());
+  await until(() => expect(back).toHaveBeenCalled());
   expect(back).toHaveBeenCalledOnce();
 });
 
@@ -59,7 +60,7 @@ test('a window for an address that is still to come opens at once, and closes wh
   const addresses = ['https://korvalta.example/', 'javascript:alert(1)', undefined];
   for (const address of addresses) browser.openAddress(Promise.resolve(address));
   expect(opened.map(({ opener }) => opener)).toEqual([null, null, null]);
-  await vi.waitFor(() => expect(opened[2]!.close).toHaveBeenCalled());
+  await until(() => expect(opened[2]!.close).toHaveBeenCalled());
   open.mockRestore();
   expect(opened.map(({ location }) => location.href)).toEqual([addresses[0], '', '']);
   expect(opened[1]!.close).toHaveBeenCalled();
