@@ -2,11 +2,14 @@ import { App } from './app.ts';
 
 /** Thousands are grouped by threes, and never behind a zero: "0,500" is a half. */
 const ONE_GROUP = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
+/** What stands before the decimal sign: digits, or full groups of them with one and the same sign between. */
+const WHOLE = /^-?(\d*|[1-9]\d*([.,|])\d{3}(\2\d{3})*)$/;
 
 /**
  * Reads an amount as people write it: "12,5", "12.5", "1.234,50", "1 234.50", "-3". The last sign that separates is the
  * decimal one, unless it stands there more than once: then it groups thousands. So does the one that isn't the decimal
- * sign of the user's device in "1,234". A text that isn't a number answers nothing.
+ * sign of the user's device in "1,234". A sign typed twice, or once too often at the end, means nothing: "12,,5", "5.99.".
+ * A text that isn't a number answers nothing.
  */
 export function parseAmount(written: string): number | undefined {
   const plain = readTyped(written);
@@ -31,7 +34,10 @@ function showPlain(plain: string): string {
 }
 
 function readTyped(written: string): string {
-  const typed = written.trim();
+  const typed = written
+    .trim()
+    .replace(/([.,])\1+/g, '$1')
+    .replace(/[.,]+$/, '');
   const isGrouped = ONE_GROUP.test(typed) && !typed.includes(App.config.localDecimalSeperator);
   return toPlainNumber(isGrouped ? typed.replace(/[.,]/, '') : typed);
 }
@@ -43,8 +49,9 @@ function toPlainNumber(written: string): string {
   const last = separators.at(-1);
   const isDecimal = last !== undefined && separators.indexOf(last) === separators.length - 1;
   const point = isDecimal ? compact.lastIndexOf(last) : compact.length;
-  const whole = compact.slice(0, point).replace(/[.,|]/g, '');
+  const grouped = compact.slice(0, point);
+  const whole = grouped.replace(/[.,|]/g, '');
   const decimals = compact.slice(point + 1);
-  if (!/^-?\d*$/.test(whole) || !/^\d*$/.test(decimals) || !/\d/.test(whole + decimals)) return '';
+  if (!WHOLE.test(grouped) || !/^\d*$/.test(decimals) || !/\d/.test(whole + decimals)) return '';
   return decimals ? `${whole}.${decimals}` : whole;
 }
