@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { SyncEnvelope, SyncObject } from '../src/core/protocol.ts';
-import { logIn, openBrowser, Service, SOON, stayLoggedIn } from './journey.ts';
+import { closeHint, logIn, openBrowser, refuseHints, Service, SOON, seeHome, stayLoggedIn } from './journey.ts';
 
 const QUEUE = 'vexa.com.app.offlineItems';
 
@@ -50,4 +50,32 @@ test('a cost that the device has kept arrives once, though the answer is lost an
   await logIn(anna, 'anna@example.org');
   const { costs } = await readVan(anna);
   expect(costs?.objectCosts?.filter(({ info }) => info === 'Ferry').map(({ value }) => value)).toEqual([41.5]);
+});
+
+test('a cost that is saved when the log-in has just ended in another tab is sent after the next one', async () => {
+  const service = await Service.start();
+  const mia = await openBrowser(service, 'tablet');
+  await stayLoggedIn(mia, 'mia@example.org');
+  await refuseHints(mia);
+  await mia.locator('#panelItems').getByText('Camper van').click();
+  await mia.locator('#panelItem').getByText('Expenses').click();
+  await mia.locator('#panelItemCosts').getByRole('button', { name: 'New expense' }).click();
+  await mia.getByPlaceholder('Amount').fill('41.5');
+  await mia.getByPlaceholder('Note').fill('Ferry');
+
+  const other = await mia.context().newPage();
+  await other.goto('/');
+  await seeHome(other);
+  await closeHint(other);
+  await other.getByText('Log out').click();
+  await other.getByRole('button', { name: 'Yes' }).click();
+  await other.getByRole('button', { name: 'Sign up' }).waitFor();
+
+  await mia.getByRole('button', { name: 'Create' }).click();
+  const message = mia.getByRole('alertdialog', { name: 'Logged out' });
+  await message.getByText('stay on this device').waitFor();
+  await message.getByText('OK').click();
+  await stayLoggedIn(mia, 'mia@example.org');
+  const findFerries = async () => (await readVan(mia)).costs?.objectCosts?.filter(({ info }) => info === 'Ferry') ?? [];
+  await expect.poll(async () => (await findFerries()).map(({ value }) => value), SOON).toEqual([41.5]);
 });

@@ -7,6 +7,7 @@ import { checkDemo } from '../core/demo-guard.ts';
 import { textMarkup } from '../core/texts.ts';
 import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
+import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import { tellFailure, tellNotKept } from './cost-failures.ts';
 import { type CostRequest, toDeleteRequest, toQueuedEntry, toSaveRequest } from './cost-request.ts';
@@ -67,11 +68,11 @@ class CostController {
       url: 'itemCostsData',
       params: { ...request },
       callbackFunction: (answer) => {
-        if (!answer.success) tellFailure(answer);
+        const isDone = isSavedOrKept(answer, request);
         // Who has left the form meanwhile is somewhere else.
         if (view.isDestroyed) return;
         view.setSaving(false);
-        if (answer.success) view.leave();
+        if (isDone) view.leave();
       },
     });
   }
@@ -86,14 +87,15 @@ class CostController {
       return;
     }
     view.setDeleting(true);
+    const request = toDeleteRequest(data);
     lookup('TreeStore').synchronize({
       url: 'itemCostsData',
-      params: { ...toDeleteRequest(data) },
+      params: { ...request },
       callbackFunction: (answer) => {
-        if (!answer.success) tellFailure(answer);
+        const isDone = isSavedOrKept(answer, request);
         if (view.isDestroyed) return;
         view.setDeleting(false);
-        if (answer.success) leaveDeleted(view);
+        if (isDone) leaveDeleted(view);
       },
     });
   }
@@ -103,12 +105,20 @@ class CostController {
   }
 }
 
+/** What was entered with a log-in that had ended waits for the next one. */
+function isSavedOrKept(answer: ClientAnswer, request: CostRequest): boolean {
+  if (answer.success) return true;
+  if (isLogInRefused(answer)) return keep(request);
+  tellFailure(answer);
+  return false;
+}
+
 /** Answers whether the device keeps the entry. From then on the balances count it. */
 function keep(request: CostRequest, offlineId?: Code): boolean {
   const item = toQueuedEntry(request, offlineId);
   const isKept = dispatch({ controller: 'controllerOfflineStore', action: 'addCostItem', item });
   if (!isKept) tellNotKept();
-  else if (!offlineId) tellOffline();
+  else if (!offlineId && !App.config.hasConnection) tellOffline();
   return isKept;
 }
 

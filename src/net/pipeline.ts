@@ -6,7 +6,7 @@ import { device } from '../core/device/device.ts';
 import { logError } from '../core/log.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
-import type { ClientAnswer, Params, ServerRequest, WaitOptions } from './request.ts';
+import { type ClientAnswer, isLogInRefused, type Params, type ServerRequest, type WaitOptions } from './request.ts';
 import { getParamsForOutput, RequestQueue } from './request-queue.ts';
 import { isOwnService, prepareURL } from './request-url.ts';
 import { handleServerMessages } from './server-messages.ts';
@@ -149,7 +149,7 @@ export class RequestPipeline {
 
   private finishRequest(request: ServerRequest, received: string, result: ClientAnswer): void {
     if (this.mustRepeat(request, result)) {
-      if (result.code === 0) this.addReconnectParams(request);
+      if (isLogInRefused(result)) this.addReconnectParams(request);
       this.fireRequest(request);
       return;
     }
@@ -167,7 +167,7 @@ export class RequestPipeline {
         dispatch({ controller: 'controllerMessages', action: 'showMessages', messages: result.message });
       }
     } finally {
-      if (result.code === 0 && isOwnService(request.url)) this.onLogInRefused();
+      if (isLogInRefused(result) && isOwnService(request.url)) this.onLogInRefused();
       // What waits would only be refused during a pause. The answer to the resume sends it.
       this.queue.releaseRequestBlocking(!isPaused());
     }

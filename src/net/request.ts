@@ -28,6 +28,11 @@ export function isAnswered({ noAnswer, responseInvalid }: ClientAnswer): boolean
   return !noAnswer && !responseInvalid;
 }
 
+/** Whether the service no longer accepts the log-in that the request came with. */
+export function isLogInRefused({ code }: ClientAnswer): boolean {
+  return code === 0;
+}
+
 export type RequestCallback = (answer: ClientAnswer, requestId: undefined, params: Params) => void;
 
 /** A request belongs to the pipeline from `send` until its callback has run. */

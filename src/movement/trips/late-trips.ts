@@ -3,7 +3,7 @@ import { DelayedTask } from '../../base/delayed-task.ts';
 import { lookup } from '../../base/registry.ts';
 import { App } from '../../core/app.ts';
 import type { ClientAnswer } from '../../net/request.ts';
-import { isAnswered } from '../../net/request.ts';
+import { isAnswered, isLogInRefused } from '../../net/request.ts';
 import { type UnsentTrip, unsentTrips } from '../../net/unsent-trips.ts';
 import { sendPoints } from './trip-requests.ts';
 
@@ -12,7 +12,7 @@ const nextTry = new DelayedTask(() => sendLateTrips());
 
 /** Whether the service has said something on the matter, and not only that it knows no log-in. */
 export function isHeard(answer: ClientAnswer): boolean {
-  return isAnswered(answer) && answer.code !== 0;
+  return isAnswered(answer) && !isLogInRefused(answer);
 }
 
 export function hasLateTrip(itemCode: Code): boolean {
