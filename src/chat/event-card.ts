@@ -16,13 +16,14 @@ import {
   isToday,
   isTomorrow,
 } from '../core/dates.ts';
+import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { prepareTextForPrinting, text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { type ChatEvent, showWholeDays } from '../model/chat-event.ts';
 import type { MemberSum } from '../model/event-figures.ts';
 import type { Item } from '../model/item.ts';
-import { GROUP_EXPENSE, movementKey, sharedHours, TRANSFER, writeLength, writeWhole } from './event-summary.ts';
+import { GROUP_EXPENSE, movementKey, sharedHours, TRANSFER, writeWhole } from './event-summary.ts';
 
 type EventOf<Kind> = Extract<ChatEvent, { kind: Kind }>;
 
@@ -106,7 +107,7 @@ function drawBooking({ status, figures, ...event }: EventOf<'booking'>, item: It
   const title = status ? text(`message.item.title.${kind}.${status}`) : '';
   return markup`${drawHeader('booking', title, source, changeForUser)}
     ${drawPeriod(newObject, item)}${drawInfo(info)}
-    ${drawChips([drawMembers(newObject.members, oldObject?.members), ...drawDuration(newObject, oldObject, item)])}
+    ${drawChips([drawMembers(newObject.members, oldObject?.members), ...drawDuration(newObject, oldObject)])}
     ${newObject.interval > 0 && drawRepetition(newObject, oldObject)}
     ${!item.isAnonymized() && drawSums(figures.sums, (hours) => text('date.hour.short', [writeNumber(hours)]), figures.moreMembers)}
     ${drawBalances(figures, item)}`;
@@ -140,17 +141,15 @@ function writeFlexDay(date: Date): string {
   return beginLine(distance >= 0 && distance < SIX_DAYS ? getWrittenDay(date) : `${getWrittenDay(date, true)}, ${day}`);
 }
 
-function drawDuration(booking: Booking, former: Booking | undefined, item: Item): MarkupValue[] {
+function drawDuration(booking: Booking, former: Booking | undefined): MarkupValue[] {
   const isChanged = former !== undefined && sharedHours(former) !== sharedHours(booking);
   if (former && !isChanged) return [];
   const { fromDate, toDate, costsPer } = booking;
   const hours = durationInHours(fromDate, toDate);
   const difference = former ? hours - durationInHours(former.fromDate, former.toDate) : 0;
   const changed = new Date(fromDate.getTime() + Math.abs(difference) * 3_600_000);
-  const afterText = difference !== 0 && `${difference > 0 ? '+' : '-'}${writeLength(fromDate, changed, false)}`;
-  const chips = [
-    InlineInfo.getMarkup({ type: 'time', value: writeLength(fromDate, toDate, isByDay(item)), afterText }),
-  ];
+  const afterText = difference !== 0 && `${difference > 0 ? '+' : '-'}${writeLength(fromDate, changed, 2, true)}`;
+  const chips = [InlineInfo.getMarkup({ type: 'time', value: writeLength(fromDate, toDate, 2, true), afterText })];
   if (costsPer && toDate < today()) {
     const change = difference !== 0 && writeChange(costsPer * difference);
     chips.push(InlineInfo.getMarkup({ type: 'money', value: costsPer * hours, afterText: change }));

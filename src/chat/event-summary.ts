@@ -6,13 +6,13 @@ import {
   beginLine,
   durationInHours,
   formatDate,
-  getNiceTime,
   getSimpleTime,
   getWrittenDay,
   isToday,
   isTomorrow,
   isWithinNextSecond,
 } from '../core/dates.ts';
+import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { type BookedTime, type ChatEvent, showWholeDays } from '../model/chat-event.ts';
@@ -50,7 +50,7 @@ function summarizeBooking({ status, newObject, oldObject }: EventOf<'booking'>, 
   const isByDay = item.isOn('isBooking24h');
   const { fromDate, toDate, info } = isByDay ? showWholeDays(newObject) : newObject;
   const isNewLength = status === 'added' || (oldObject && sharedHours(oldObject) !== sharedHours(newObject));
-  const length = isNewLength && markup`<span class="eventLength">(${writeLength(fromDate, toDate, isByDay)})</span> `;
+  const length = isNewLength && markup`<span class="eventLength">(${writeLength(fromDate, toDate, 2, true)})</span> `;
   const start = isByDay ? writeDay(fromDate) : `${writeDay(fromDate)} ${formatDate(fromDate, App.config.formatTime)}`;
   const chip = InlineInfo.getMarkup({
     type: 'time',
@@ -62,12 +62,6 @@ function summarizeBooking({ status, newObject, oldObject }: EventOf<'booking'>, 
 
 export const sharedHours = ({ fromDate, toDate, members }: BookedTime): number =>
   members > 0 ? durationInHours(fromDate, toDate) : 0;
-
-/** Whole days stay whole days when the clocks change between them. */
-export function writeLength(from: Date, to: Date, isByDay: boolean): string {
-  const clockChange = isByDay ? to.getTimezoneOffset() - from.getTimezoneOffset() : 0;
-  return getNiceTime(from, new Date(to.getTime() - clockChange * 60_000), 2, false, { shortStyle: true });
-}
 
 const SIX_DAYS = 6 * 24 * 3600;
 
