@@ -10,8 +10,8 @@ import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { loadTexts } from '../core/testing/texts.ts';
 import { Item } from '../model/item.ts';
-import type { ServerRequest } from '../net/request.ts';
-import { balanceValues, deleteItem, switchItemOwner } from './item-operations.ts';
+import type { ClientAnswer, ServerRequest } from '../net/request.ts';
+import { balanceValues, deleteItem, switchItemOwner, transerWishToItem } from './item-operations.ts';
 
 const ME = 1;
 const ANNA = 2;
@@ -21,13 +21,14 @@ const done = vi.fn();
 
 beforeEach(() => {
   loadTexts();
-  Object.assign(App.config, { myUserCode: ME, activeItemCode: 10 });
+  Object.assign(App.config, { myUserCode: ME, activeItemCode: 10, hasConnection: true });
   registerFake('controllerApp', { send });
 });
 afterEach(async () => {
   lookup('controllerInstructions').abort();
   await until(() => expect(shown()).toBeUndefined());
   vi.clearAllMocks();
+  lookup('TreeStore').clearAppData();
 });
 
 function makeItem(itemCode = 10, userCode = ME): Item {
@@ -93,6 +94,29 @@ test('a reset closes only what the user chooses of what is not balanced', async 
   ]);
   callbackFunction?.({ success: true }, undefined, {});
   expect(done.mock.calls).toEqual([[true]]);
+});
+
+const reset = { operation: balanceValues, button: 'Reset' };
+const wish = { operation: transerWishToItem, button: 'Yes' };
+test.each<typeof reset & { answer: ClientAnswer; told: string; asked?: string }>([
+  { ...reset, answer: { success: true }, told: 'Reset' },
+  { ...wish, answer: { success: true }, told: 'Your wish has come true!' },
+  { ...reset, answer: { success: false }, told: 'Sorry' },
+  { ...wish, answer: { success: false }, told: 'Sorry' },
+  { ...reset, answer: { success: false, noAnswer: true }, told: 'Sorry', asked: 'treeData' },
+])('$button, answered with $answer: the user reads $told', async ({ operation, button, answer, told, asked }) => {
+  const item = makeItem();
+  addRecords(item);
+  lookup('TreeStore').addItem(item);
+  operation(item, done);
+  await press(button);
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  const question = shown();
+  send.mock.lastCall![0].callbackFunction?.(answer, undefined, {});
+  await until(() => expect(shown()).not.toBe(question));
+  await until(() => expect(titleOf()).toBe(told));
+  expect(done.mock.calls).toEqual([[answer.success]]);
+  expect(send.mock.calls.slice(1).map(([{ url }]) => url)).toEqual(asked ? [asked] : []);
 });
 
 test.each([

@@ -13,6 +13,9 @@ import type { MessageStyle } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
+import { isRefusedAsLocked } from '../model/item-status.ts';
+import { type ClientAnswer, isAnswered } from '../net/request.ts';
+import type { TreeRequest } from '../net/tree.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
 
 /** Operations that end something for good: each asks first and tells its caller whether it was done. */
@@ -125,14 +128,10 @@ export function balanceValues(item: Item, callback: Done): void {
       callback(false);
       return;
     }
-    lookup('TreeStore').synchronize({
-      url: 'itemData',
-      timeout: RESET_TIMEOUT,
-      params: { action: 'balance', itemCode: item.itemCode, targets: JSON.stringify(chosen.map(({ id }) => id)) },
-      callbackFunction: ({ success }) => {
-        if (success) alert({ title: text('wish.fulfilled.title'), msg: text('wish.fulfilled.text', [item.name]) });
-        callback(success);
-      },
+    const params = { action: 'balance', itemCode: item.itemCode, targets: JSON.stringify(chosen.map(({ id }) => id)) };
+    request(item, { url: 'itemData', params, timeout: RESET_TIMEOUT }, (success) => {
+      if (success) alert({ title: text('item.edit.balance.title'), msg: text('success') });
+      callback(success);
     });
   });
 }
@@ -149,7 +148,10 @@ export function switchItemOwner(item: Item, options: { userCode: Code; callback?
       yes: text('item.form.switch.owner.title'),
     },
     callback,
-    () => request('itemData', { action: 'switchOwner', itemCode: item.itemCode, userCode }, true, callback),
+    () => {
+      const params = { action: 'switchOwner', itemCode: item.itemCode, userCode };
+      request(item, { url: 'itemData', params, wait: true }, callback);
+    },
   );
   return true;
 }
@@ -159,17 +161,18 @@ export function deleteItem(item: Item, callback: Done, withoutConfirmation = fal
   const { itemCode } = item;
   const isSample = sameCode(itemCode, SAMPLE_ITEM_CODE);
   const isOwner = !isSample && sameCode(item.userCode, App.config.myUserCode);
-  const send = (wait?: string): void => {
-    if (isSample) request('userData', { action: 'setDemo', itemCode: '' }, wait, callback);
-    else request(isOwner ? 'itemData' : 'itemUserData', { action: 'delete', itemCode }, wait, callback);
+  const send = (options: Partial<TreeRequest>): void => {
+    const url = isOwner ? 'itemData' : 'itemUserData';
+    if (isSample) request(item, { url: 'userData', params: { action: 'setDemo', itemCode: '' }, ...options }, callback);
+    else request(item, { url, params: { action: 'delete', itemCode }, ...options }, callback);
   };
   if (withoutConfirmation) {
-    send();
+    send({ backgroundRequest: true });
     return;
   }
   const [title, msg, yes] = describeEnd(item, isOwner);
   ask({ title: textMarkup(title, [item.name]), msg: textMarkup(msg), yes: text(yes) }, callback, () =>
-    send(text('item.remove')),
+    send({ wait: text('item.remove') }),
   );
 }
 
@@ -186,9 +189,9 @@ function describeEnd(item: Item, isOwner: boolean): [title: string, msg: string,
 export function transerWishToItem(item: Item, callback: Done): void {
   ask({ ui: 'confirm', title: text('wish.tranfer.title'), msg: text('wish.tranfer.text') }, callback, () => {
     const params = { action: 'transerWish', itemCode: item.itemCode };
-    request('itemData', params, text('item.remove'), (success) => {
+    request(item, { url: 'itemData', params, wait: text('item.remove') }, (success) => {
       if (success) {
-        alert({ title: text('item.edit.balance.title'), msg: text('success') });
+        alert({ title: text('wish.fulfilled.title'), msg: text('wish.fulfilled.text', [item.name]) });
         item.fireEvent('transferWish');
       }
       callback(success);
@@ -226,13 +229,23 @@ function takeOne<Answer>(callback: (answer: Answer) => void): (answer: Answer) =
   };
 }
 
-function request(url: string, params: object, wait: string | boolean | undefined, callback?: Done): void {
+function request(item: Item, options: TreeRequest, callback?: Done): void {
   lookup('TreeStore').synchronize({
-    url,
-    params: { ...params },
-    wait,
-    callbackFunction: ({ success }) => callback?.(success),
+    ...options,
+    callbackFunction: (answer) => {
+      if (!answer.success && !options.backgroundRequest) tellFailure(item, answer);
+      callback?.(answer.success);
+    },
   });
+}
+
+/** Without an answer it may have been done all the same: the tree finds out at once. */
+function tellFailure({ itemCode }: Item, answer: ClientAnswer): void {
+  const tree = lookup('TreeStore');
+  // Those who are offline, or whose item is gone, are told so by others.
+  if (!App.config.hasConnection || !tree.getItem(itemCode) || isRefusedAsLocked(answer)) return;
+  alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
+  if (!isAnswered(answer)) tree.rotate();
 }
 
 const itemOperations = { balanceValues, getBalanceOptions, switchItemOwner, deleteItem, transerWishToItem };
