@@ -1,3 +1,4 @@
+import { BALANCE_RECORD } from '../../src/model/booking.ts';
 import { clockOf } from '../../src/model/wall-clock.ts';
 import type { BookingRow, CostRow, MovementRow } from '../items/lists.ts';
 import type { SumChange } from '../items/settlement.ts';
@@ -19,9 +20,6 @@ export interface CardNews {
   /** The member whose entry an administrator has changed. */
   forUser?: number;
 }
-
-/** Begins a balance period. */
-const BALANCE_RECORD = 99;
 
 /** The forms in which clients read the events of an item's conversation. */
 

@@ -1,7 +1,7 @@
 import type { PromotionLink } from '../../src/core/protocol.ts';
+import { ACTIVE, IN_REVIEW } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
 import { type Database, seconds } from '../database.ts';
-import { ACTIVE, IN_REVIEW } from '../promotions/promotions.ts';
 
 /** What Mia and a neighbour advertise. One of Mia's promotions was shown already, another waits for its approval. */
 

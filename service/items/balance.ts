@@ -1,3 +1,4 @@
+import { BALANCE_RECORD } from '../../src/model/booking.ts';
 import { Refused } from '../calls.ts';
 import { ADDED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
@@ -6,9 +7,6 @@ import { insertCost, reportCost } from './cost-records.ts';
 import type { Membership } from './item.ts';
 import { reportMovement } from './movements.ts';
 import { Settlement } from './settlement.ts';
-
-/** Begins a balance period. */
-const BALANCE_RECORD = 99;
 
 /** What can be balanced, by the names that clients use. */
 const records = { cost: balanceCosts, movement: balanceMovements, booking: balanceBookings };

@@ -1,3 +1,4 @@
+import { BLOCKED, BOOKED } from '../../src/model/booking.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, bookingCard, type CardStatus, CHANGED, DELETED, FINISHED } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
@@ -15,8 +16,6 @@ import { watchSums } from './settlement.ts';
 /** A booking as the form sends it, its times on the clock of the form. */
 export type BookingForm = Record<string, unknown>;
 
-const BOOKED = 0;
-const BLOCKED = 1;
 const DAY = 24 * 60 * 60;
 /** A day may have 25 hours. */
 const HOUR = 60 * 60;

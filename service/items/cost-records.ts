@@ -1,12 +1,10 @@
+import { GROUP_EXPENSE } from '../../src/model/cost-split.ts';
 import { type CardStatus, costCard, type SplitUsage } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
 import type { Database } from '../database.ts';
 import { noteChange } from './item.ts';
 import type { CostRow, SingleCostRow } from './lists.ts';
 import { type Settlement, watchSums } from './settlement.ts';
-
-/** Everybody's share is worked out from this kind of cost. */
-const GROUP_EXPENSE = 1;
 
 /** Adds a cost that was entered, or fell due, at a time. */
 export function insertCost(

@@ -1,3 +1,5 @@
+import { PAY_OFF } from '../../src/model/cost.ts';
+import { GROUP_EXPENSE } from '../../src/model/cost-split.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, CHANGED, DELETED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
@@ -22,8 +24,6 @@ import { dateAfter, executeDueCosts } from './recurring-costs.ts';
 /** A cost as the form sends it, or as a client has kept it while it had no connection. */
 export type CostForm = Record<string, unknown>;
 
-const GROUP_EXPENSE = 1;
-const PAY_OFF = 2;
 const PICTURES = 5;
 /** How often a recurring cost may be due already when it's entered. */
 const MOST_DUE = 120;

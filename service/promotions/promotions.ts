@@ -1,4 +1,5 @@
 import type { PromotionLink, PromotionRow, PromotionStatus } from '../../src/core/protocol.ts';
+import { ACTIVE, DECLINED, DELETED, IN_REVIEW, PAUSED } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
@@ -32,12 +33,6 @@ interface CountedPromotion extends Promotion {
   tapped: number;
   lastShowed: number | null;
 }
-
-export const ACTIVE = 0;
-export const DELETED = 1;
-export const IN_REVIEW = 2;
-export const PAUSED = 3;
-export const DECLINED = 4;
 
 /** Everybody's, or those of one user. The items that strangers can find are among them. */
 export function listPromotions(db: Database, userCode?: number): PromotionRow[] {

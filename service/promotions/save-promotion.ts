@@ -1,20 +1,12 @@
 import type { PromotionLink, PromotionStatus } from '../../src/core/protocol.ts';
+import { ACTIVE, DECLINED, IN_REVIEW, PAUSED } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
 import { addOnce } from '../additions.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
 import { isChanged, readChoice, readPosition, readText, readTitle } from '../items/input.ts';
 import type { Pictures } from '../pictures.ts';
-import {
-  ACTIVE,
-  changeStatus,
-  DECLINED,
-  getPromotion,
-  IN_REVIEW,
-  PAUSED,
-  type Promotion,
-  readLink,
-} from './promotions.ts';
+import { changeStatus, getPromotion, type Promotion, readLink } from './promotions.ts';
 
 /** A promotion as its form sends it. */
 interface PromotionForm {

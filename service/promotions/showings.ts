@@ -1,4 +1,5 @@
 import type { PromotionObject, PromotionShowing } from '../../src/core/protocol.ts';
+import { ACTIVE } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
 import { type Database, seconds } from '../database.ts';
 import { getItem, getMember, settingsOf } from '../items/item.ts';
@@ -6,7 +7,7 @@ import { picturesOf } from '../items/item-fields.ts';
 import { isReleased } from '../items/preview.ts';
 import { getDistance, guessPlace, type Place } from '../items/public-items.ts';
 import { utcTime } from '../times.ts';
-import { ACTIVE, addPublicItems, type Promotion, readLink } from './promotions.ts';
+import { addPublicItems, type Promotion, readLink } from './promotions.ts';
 
 const DAY = 24 * 60 * 60;
 const EVERYWHERE = 0;

@@ -8,6 +8,7 @@ import { text } from '../core/texts.ts';
 import { getImageUrl, getUrl } from '../core/urls.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { Messages } from '../model/messages.ts';
+import { NO_USER } from '../model/messages.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import type { Board } from './conversation.ts';
 import type { InfoPicture } from './message-board.ts';
@@ -20,7 +21,6 @@ declare module '../base/registry.ts' {
 
 /** So many messages are drawn before the screen comes in. */
 const DRAWN_AT_ONCE = 30;
-const NO_USER = 1;
 
 /** Opens conversations, and sends what is written in them. */
 class ChatController {

@@ -1,3 +1,4 @@
+import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import './event-card.css';
 import { today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
@@ -23,7 +24,7 @@ import { getImageUrl } from '../core/urls.ts';
 import { type ChatEvent, showWholeDays } from '../model/chat-event.ts';
 import type { MemberSum } from '../model/event-figures.ts';
 import type { Item } from '../model/item.ts';
-import { GROUP_EXPENSE, movementKey, sharedHours, TRANSFER, writeWhole } from './event-summary.ts';
+import { movementKey, sharedHours, TRANSFER, writeWhole } from './event-summary.ts';
 
 type EventOf<Kind> = Extract<ChatEvent, { kind: Kind }>;
 

@@ -1,3 +1,4 @@
+import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import './event-summary.css';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { InlineInfo } from '../components/inline-info.ts';
@@ -71,7 +72,6 @@ function writeDay(date: Date): string {
   return isSoon ? beginLine(getWrittenDay(date, true)) : getSimpleTime(date, { time: false });
 }
 
-export const GROUP_EXPENSE = 1;
 export const TRANSFER = 2;
 
 function summarizeCosts({ status, newObject, oldObject }: EventOf<'costs'>, item: Item): Markup {

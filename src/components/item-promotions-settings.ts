@@ -6,6 +6,7 @@ import { hasView, openViewByName } from '../base/views.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import type { ImageInput } from '../model/image.ts';
 import type { Item } from '../model/item.ts';
+import { PROMOTED_ITEM } from '../model/promotion.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { ToggleField, type ToggleValue } from '../toolkit/toggle.ts';
@@ -31,9 +32,6 @@ export interface PromotionConfig extends ViewConfig {
   /** false: the rows belong to a field set that is there already. */
   fieldset?: boolean;
 }
-
-/** A promoted item, as its preview is told. */
-const PROMOTED_ITEM = 2;
 
 /** Lets an owner have a public item promoted, and shows how that will look. */
 export class ItemPromotionsSettings extends Container {

@@ -16,7 +16,7 @@ export interface ConversationData {
   hasMore?: boolean;
 }
 
-const NO_USER = 1;
+export const NO_USER = 1;
 
 /** "item||user": "0" stands for no item, "1" for no other user. The service uses the same keys. */
 export function getConversationKey(itemCode?: Code | null, toUserCode?: Code | null): string {
