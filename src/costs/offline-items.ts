@@ -1,16 +1,20 @@
 import './offline-items.css';
 import { Button } from '../base/button.ts';
+import { sameCode } from '../base/code.ts';
 import { Container } from '../base/container.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { drawItemPicture } from '../components/member-row.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
+import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
+import type { CostsDetailsModel } from '../model/cost.ts';
 import { OfflineItems, type OfflineItemsModel } from '../net/offline-items.ts';
+import { offlineQueue } from '../net/offline-queue.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
 import { Panel } from '../toolkit/panel.ts';
@@ -72,19 +76,42 @@ export class ViewOfflineItems extends Panel {
     });
   }
 
-  /** Opens the user's costs of the item, where the entry can be changed. */
+  /** Opens the user's costs of the item, where the entry can be changed. One that isn't there can only be given up. */
   private onItemTapAction(index: number): void {
     const entry = OfflineItems.getAt(index)?.data;
     const itemObject = lookup('TreeStore').getItem(entry?.itemCode);
     if (!entry || !itemObject) return;
+    const isEntry = ({ data }: CostsDetailsModel): boolean => sameCode(data.offlineId, entry.offlineId);
+    const period = itemObject.getAllCosts().periods.find(({ object }) => object.costs.some(isEntry));
+    if (!period) {
+      offerToDrop(entry);
+      return;
+    }
     this.setActiveElement(index, '', this.list.scroller);
     setActiveItemCode(entry.itemCode);
     openView('panelItemCostsDetails', {
       itemObject,
       data: { userCode: App.config.myUserCode! },
+      fromPeriod: period.from,
       activeElement: { byId: 'offlineId', activeId: entry.offlineId },
     });
   }
+}
+
+/** The change of a cost that somebody else has deleted meanwhile, or a deletion that isn't sent yet. */
+function offerToDrop({ offlineId, info, value, status }: OfflineItemsModel['data']): void {
+  const name = [info, formatMoney(value, 2, '.', ',')].filter(Boolean).join(', ');
+  const drop = (): void => offlineQueue.drop(offlineQueue.getAll().filter((entry) => entry.offlineId === offlineId));
+  alert({
+    ui: 'decline',
+    title: status,
+    msg: text('item.costs.offline.gone.text', [name]),
+    returnFunction: {
+      textYes: text('item.costs.offline.refused.drop'),
+      clsYes: 'alertText',
+      fn: (answer) => answer === 'yes' && drop(),
+    },
+  });
 }
 
 function drawRow({ name, picture, status, info, value }: OfflineItemsModel['data']): Markup {
