@@ -21,7 +21,7 @@ export function drawCostRow(cost: CostsDetailsModel, item: Item, listedUser: Cod
   const change = balanceChangeOf(data.splitExplaination, listedUser);
   const amount = cost.isCostsPer()
     ? InlineInfo.getMarkup({ type: 'money', value: cost.getRealCostsValue(listedUser) })
-    : formatMoney(getShownValue(data, item), 2, '.', ',');
+    : writeValue(data, item);
   return drawMemberRow({
     picture: getMemberPicture(data.userCode),
     title: amount,
@@ -37,10 +37,14 @@ export function drawNewestCost({ data }: CostsDetailsModel, item: Item, fromName
   return drawMemberRow({
     cls: background,
     picture: getMemberPicture(data.userCode),
-    title: formatMoney(getShownValue(data, item), 2, '.', ','),
+    title: writeValue(data, item),
     value: [drawUsageSigns(data), drawBalanceChange(change)],
     lines: [fromName],
   });
+}
+
+function writeValue(data: CostData, item: Item): string {
+  return formatMoney(getShownValue(data, item), 2, '.', ',', false, item.getConfig('valueCurrency'));
 }
 
 /** Who must not know the others sees only his own part of what they paid. */

@@ -49,6 +49,7 @@ class Costs extends Store<CostsModel> {
   override model = CostsModel;
   /** What all have paid in the period. */
   total = 0;
+  currency?: Code;
 
   override getGroupId({ data }: CostsModel): string {
     return data.kind === 'archive' ? data.kind : data.group;
@@ -58,7 +59,7 @@ class Costs extends Store<CostsModel> {
     if (data.kind === 'archive') return text('archived');
     if (data.group === 'deletedRecords') return text('item.expenses.deleted.users.total');
     if (data.group === 'inactiveRecords') return text('item.expenses.inactive.users.total');
-    const total = formatMoney(this.total, 2, '.', ',');
+    const total = formatMoney(this.total, 2, '.', ',', false, this.currency);
     return markup`${text('item.expenses.total')} <span class="groupTotal">${total}</span>`;
   }
 }
@@ -142,6 +143,7 @@ export class ViewItemCosts extends CostScreen {
     const closed = this.viewConfig.dataPerPerson;
     const period = closed ?? sums.getNewest();
     this.store.total = period.totalAllUsers;
+    this.store.currency = item.getConfig('valueCurrency');
     if (!closed) this.refreshHeader();
     if (item.isAnonymized()) this.store.loadRecords([]);
     else if (closed) this.store.loadRecords(createMemberRows(listMembers(closed, myUserCode)));
