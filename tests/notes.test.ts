@@ -12,7 +12,7 @@ async function openNotes(page: Page, email: string): Promise<void> {
 const say = async (page: Page, words: string): Promise<void> => {
   await page.locator('.noteHead').waitFor();
   await page.getByRole('textbox').last().fill(words);
-  await page.getByRole('button', { name: 'Send' }).click();
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
 };
 
 test('members write a note, talk about it and see it go', async () => {

@@ -26,7 +26,7 @@ test('whoever changes something in the preview account is told that it is one, a
   await page.locator('#panelItems').getByText('Camper van').click();
   await page.locator('#panelItem').getByText('Chat', { exact: true }).click();
   await page.getByRole('textbox').fill('Hello');
-  await page.getByRole('button', { name: 'Send' }).click();
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
   await readNotice();
   expect(await page.getByRole('textbox').inputValue()).toBe('Hello');
   await page.getByRole('button', { name: 'Back' }).click();
