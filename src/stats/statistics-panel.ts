@@ -156,7 +156,7 @@ export abstract class ViewStatistics extends Panel {
 
   /** Says how old the figures are. */
   onResume(): void {
-    if (!this.refreshable || !this.lastRefreshTime) return;
+    if (!this.lastRefreshTime) return;
     const refreshed = text('view.statistics.refreshed', [getNiceTime(this.lastRefreshTime, undefined, 1, true)]);
     this.bar.setTitle({ top: refreshed, bottom: this.getTitle() });
     this.pullRefresh?.updateRefreshDate(refreshed);

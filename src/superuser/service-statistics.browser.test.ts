@@ -123,4 +123,5 @@ test('the last month gets what it will probably still bring; errors are listed b
     each.textContent?.replace(/\s+/g, ' ').trim(),
   );
   expect(rows).toEqual(['SERVER_ERROR often 5', 'CLIENT_ERROR rare 2']);
+  expect(screen.el.textContent).toContain('Updated now');
 });
