@@ -120,7 +120,7 @@ test('a trip survives lost answers, a reload and an end without a connection, an
   expect(lost).toContain('finishTracking');
 });
 
-test('others see where the item goes, until its driver logs out', async () => {
+test('others see where the item goes, also when its driver has to log in again, until he logs out', async () => {
   const service = await Service.start();
   const [mia, ben] = [await openOnTheWay(service, 'tablet'), await openOnTheWay(service)];
   for (const [page, email] of [
@@ -143,6 +143,19 @@ test('others see where the item goes, until its driver logs out', async () => {
   const before = await line.getAttribute('d');
   await drive(mia, 40);
   await expect.poll(() => line.getAttribute('d')).not.toBe(before);
+
+  // The log-in ends with the page, the trip doesn't.
+  await mia.reload();
+  await logIn(mia, 'mia@example.org');
+  await mia.getByText('You were recording a trip.').waitFor();
+  await goOn(mia);
+  await mia.getByRole('button', { name: 'Yes' }).click();
+  await mia.locator('.recordPosition').waitFor();
+  await openPosition(mia);
+  await trackingRow(mia).click();
+  const afterReload = await line.getAttribute('d');
+  await drive(mia, 40);
+  await expect.poll(() => line.getAttribute('d')).not.toBe(afterReload);
 
   await mia.locator('.placesMap').getByRole('button', { name: 'Back' }).click();
   await mia.getByText('Log out').click();

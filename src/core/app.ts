@@ -232,7 +232,6 @@ export interface AppSettings {
     maxInitializeAccuratePositionRequests?: number;
     trackingPositionInterval?: number;
     submittingPositionInterval?: number;
-    resumeChecked?: boolean;
   };
   itemTracking: { isTrackingActive?: boolean };
 }

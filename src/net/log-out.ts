@@ -16,7 +16,6 @@ import { unsentTrips } from './unsent-trips.ts';
 
 /** What belongs to the user who logs out. Statistics are caches, and the next user must not see them. */
 const KEYS_OF_USER = [
-  'vexa.com.app.itemTracking',
   'vexa.com.app.config.serverTimeDiff',
   'vexa.com.app.config.viewItems.activePage',
   'vexa.com.app.config.nextEvents.selection',
@@ -92,8 +91,11 @@ export function endRefusedLogIn(send: Send): void {
 }
 
 /** Whatever the service says to it. */
-function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, callback }: LogoutOptions): void {
-  registered('controllerItemTracking')?.stopTracking({ params: { abortAll: true } });
+function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, isLeaving, callback }: LogoutOptions): void {
+  // When the user wants it, or the page ends with its log-in, the service drops his trips.
+  const isInterrupted = forced && !isLeaving;
+  const tripParams = isInterrupted ? { interruptAll: true } : { abortAll: true };
+  registered('controllerItemTracking')?.stopTracking({ params: tripParams });
   const viewport = lookup('viewport');
   viewport.removeTrackingRecordPanel();
   viewport.showMenu(false);

@@ -117,6 +117,7 @@ export function startApp({ anim, newUser }: { anim?: Anim; newUser?: boolean }):
   logInfo(`startApp: Setting Gui style: '${userConfig?.guiStyle}'`);
   showInitialScreen(anim, newUser);
   App.started = true;
+  registered('controllerItemTracking')?.resumTracking();
   logInfo(`Starting sync every ${synchronizeIntervall} milliseconds.`);
   lookup('TreeStore').startFrequentSynchronize();
   logInfo('startApp: App started');

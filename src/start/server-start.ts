@@ -1,6 +1,6 @@
 import { now } from '../base/clock.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
-import { dispatch, lookup, registered } from '../base/registry.ts';
+import { dispatch, lookup } from '../base/registry.ts';
 import { App, page } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { loadLang, setAppLanguage } from '../core/language.ts';
@@ -154,7 +154,6 @@ async function takeConfiguration(answer: AppConfigAnswer): Promise<void> {
   if (App.config.appStatus >= 2) await loadForUsers();
   lookup('TreeStore').initTree(sync, () => {
     initApp();
-    registered('controllerItemTracking')?.resumTracking();
     lookup('StoreViewHistory').refreshItemObjects();
     endStart(true);
   });

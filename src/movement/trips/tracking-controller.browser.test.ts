@@ -31,7 +31,7 @@ beforeEach(() => {
   localStorage.clear();
   StoreLocalStorage.setItem('vexa.com.app.config.devicePermission', { geo: true });
   Object.assign(App.config, { myUserCode: ME, appStatus: 2, hasConnection: true, pausing: false, resuming: 1 });
-  Object.assign(App.config.locationTracking, { maxInitializeAccuratePositionRequests: 3, resumeChecked: false });
+  Object.assign(App.config.locationTracking, { maxInitializeAccuratePositionRequests: 3 });
   const phone = new FakeDevice();
   phone.getPosition = async () => ({ coords: { ...here }, timestamp: Date.now() }) as GeolocationPosition;
   useDevice(phone);
@@ -121,6 +121,22 @@ test('a log-out ends everything at once, and a start that is confirmed later beg
   answer('startTracking', { movementCode: 6 });
   await pass(60);
   expect(lookup('TreeStore').getItemsRunningTracking()).toBe(false);
+});
+
+test('a log-in that the service ends leaves the trip to the next one of the same user', async () => {
+  const controller = lookup('controllerItemTracking');
+  await start();
+  await drive();
+  controller.stopTracking({ params: { interruptAll: true } });
+  expect([isRecording(), asked('finishTracking')]).toEqual([false, []]);
+  messages = [];
+  App.config.myUserCode = 2;
+  controller.resumTracking();
+  controller.stopTracking({ params: { abortAll: true } });
+  expect(titles()).toEqual([]);
+  App.config.myUserCode = ME;
+  controller.resumTracking();
+  expect(messages).toMatchObject([{ text: expect.stringContaining('You were recording a trip.') }]);
 });
 
 test('a trip whose end nobody has heard is told later, before the next one begins, and is no lost one', async () => {

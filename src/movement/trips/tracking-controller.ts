@@ -10,7 +10,7 @@ import { HIDDEN_TRIP } from '../tracking-row.ts';
 import { sendLateTrips } from './late-trips.ts';
 import { chooseTrip } from './running-trips.ts';
 import { findItem } from './track.ts';
-import { abortTrips, endTrips, forgetTrips } from './trip-end.ts';
+import { abortTrips, endTrips, forgetTrips, interruptTrips } from './trip-end.ts';
 import { logTrip } from './trip-log.ts';
 import { TripRecorder } from './trip-recorder.ts';
 import { resumeTrips, showOnItems } from './trip-resume.ts';
@@ -31,6 +31,8 @@ interface StopOptions {
   params: {
     /** A log-out: nothing is kept. */
     abortAll?: boolean;
+    /** A log-in that the service has ended: its user can go on after the next one. */
+    interruptAll?: boolean;
     itemCode?: Code;
     /** Asks nothing: the trip is kept when it names "movement". */
     silent?: string[];
@@ -71,8 +73,9 @@ class ItemTrackingController {
    * Ends the trip of one item, or all at a log-out. Without either, it shows what is being recorded. Answers whether
    * the trip was recorded here.
    */
-  stopTracking({ params: { abortAll, itemCode, silent } }: StopOptions): boolean {
+  stopTracking({ params: { abortAll, interruptAll, itemCode, silent } }: StopOptions): boolean {
     if (abortAll) abortTrips(this.recorder);
+    else if (interruptAll) interruptTrips(this.recorder);
     else if (itemCode === undefined) this.showRunningTrips();
     else return this.stopItem(itemCode, silent);
     return true;
@@ -91,7 +94,7 @@ class ItemTrackingController {
     return true;
   }
 
-  /** Runs once in each start of the client. */
+  /** Runs at every log-in, when the user's items are there. */
   resumTracking(): void {
     resumeTrips(this.recorder);
   }

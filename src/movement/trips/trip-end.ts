@@ -52,6 +52,15 @@ export function abortTrips(recorder: TripRecorder): void {
   for (const track of tracks) findItem(track)?.stopTracking();
 }
 
+/** The log-in has ended without the user's will. The device keeps his trips, and the next log-in offers to go on. */
+export function interruptTrips(recorder: TripRecorder): void {
+  const tracks = recorder.getRunning();
+  if (tracks.length > 0) recorder.store();
+  recorder.tracks.clear();
+  recorder.reset();
+  for (const track of tracks) findItem(track)?.stopTracking();
+}
+
 function keepUntilKnown(recorder: TripRecorder, tracks: readonly Track[]): void {
   const points = recorder.getUnsentPoints();
   for (const track of tracks) {

@@ -10,14 +10,13 @@ import { findItem } from './track.ts';
 import { endTrips } from './trip-end.ts';
 import type { TripRecorder } from './trip-recorder.ts';
 
-/** For a start of the client: the end of the one before may have cut a trip off. */
+/** For a log-in: the end of the page or of the log-in before may have cut a trip off. */
 export function resumeTrips(recorder: TripRecorder): void {
   const stored = readStoredRun();
   const own = (lookup('TreeStore').getItemsRunningTracking(true) || []).map(({ itemCode }) => itemCode);
   const unknown = own.filter((itemCode) => !stored?.tracks[String(itemCode)]);
   dropLostTrips(recorder, unknown);
-  if (!stored || App.config.locationTracking.resumeChecked) return;
-  App.config.locationTracking.resumeChecked = true;
+  if (!stored) return;
   const goOn = (isWanted: boolean): void => {
     if (isWanted) resume(recorder);
     else giveUp(recorder);
