@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import { today } from '../base/clock.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
+import { addDays, startOfDay } from '../core/dates.ts';
 import type { ItemStatistics } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { Item } from '../model/item.ts';
-import { answer, client, showScreen } from '../toolkit/testing/screen.ts';
+import { answer, client, press, showScreen } from '../toolkit/testing/screen.ts';
 import { ViewItemStatistics } from './item-statistics.ts';
 
 const KEY = 'vexa.com.app.itemStats';
@@ -27,6 +29,10 @@ function logIn(myUserCode: number): void {
 }
 
 const show = () => showScreen(ViewItemStatistics, { itemObject: new Item({ itemCode: 7, name: 'Van' }) });
+function pressInSheet(name: string): void {
+  const rows = [...document.querySelectorAll<HTMLElement>('.appSheet .x-field')];
+  rows.find((row) => row.textContent?.trim() === name)!.click();
+}
 const lines = ({ el }: ViewItemStatistics): string => el.querySelector('dl')?.textContent ?? '';
 
 test('figures that the device has are shown at once, and never to the next user', async () => {
@@ -46,6 +52,20 @@ test('figures that the device has are shown at once, and never to the next user'
   App.started = false;
   answer({ statistics } as object);
   expect(StoreLocalStorage.getItem(KEY)).toBeUndefined();
+});
+
+test('a chosen time begins with the first day of the item at the earliest', async () => {
+  logIn(1);
+  const screen = show();
+  const created = addDays(startOfDay(today()), -3);
+  answer({
+    statistics: { ...statistics, itemCreateTime: created.toISOString().slice(0, 19).replace('T', ' ') },
+  } as object);
+  press('Settings');
+  await until(() => pressInSheet('Last 12 months'));
+  await until(() => expect(screen.selection.selectionFrom < created).toBe(true));
+  pressInSheet('Show');
+  await until(() => expect(screen.selection.selectionFrom).toEqual(created));
 });
 
 test('whoever gets no figures is told so, and may go on', () => {

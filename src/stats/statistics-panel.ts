@@ -112,8 +112,6 @@ export abstract class ViewStatistics extends Panel {
 
   /** The figures are there, or still the ones from before: the screen shows them. */
   protected showStatistics(): void {
-    // Nothing is shown from before the first day.
-    if (this.selection.selectionFrom < this.fromDate) this.viewConfig.selectionFrom = this.fromDate;
     this.hasFigures = true;
     if (this.waitsForCharts) this.checkCharts();
     else this.notice.hide(false);
@@ -143,6 +141,8 @@ export abstract class ViewStatistics extends Panel {
   }
 
   private drawStatistics(): void {
+    // Nothing is shown from before the first day.
+    if (this.selection.selectionFrom < this.fromDate) this.viewConfig.selectionFrom = this.fromDate;
     this.updateFromToInfo();
     this.renderStatistics();
     this.doComponentLayout();
