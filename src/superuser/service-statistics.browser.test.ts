@@ -44,6 +44,8 @@ test("the super user's home shows what the device has, and asks for another peri
   const second = showScreen(ViewSuperUser);
   expect(client.requests).toHaveLength(1);
   expect(boxes(second)).toHaveLength(5);
+  // It says when the figures are from, not when the screen was opened.
+  expect(second.el.textContent).toContain('Updated at 01.05.24');
   press('Today');
   await until(() => expect(client.requests.at(-1)).toMatchObject({ period: 'today' }));
   press('This month');

@@ -5,8 +5,10 @@ import { dispatch } from '../base/registry.ts';
 import { hasView, openViewByName, registerView, type ViewOptions } from '../base/views.ts';
 import { createAppHeader } from '../components/app-header.ts';
 import { getCategory } from '../components/categories/categories.ts';
+import { getSimpleTime } from '../core/dates.ts';
 import { logInfo } from '../core/log.ts';
 import type { AppDataAnswer, DailyStatistics, ItemToApprove, StatisticsPeriod } from '../core/protocol.ts';
+import { readServerTime } from '../core/server-time.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
 import { getUrl } from '../core/urls.ts';
@@ -71,6 +73,7 @@ export class ViewSuperUser extends Panel {
   readonly dailyStats = StatsBoxes.create();
   private statsPeriod!: SegmentedButton;
   private shownPeriod?: StatisticsPeriod;
+  private pullRefresh!: PullRefreshPlugin;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -94,8 +97,8 @@ export class ViewSuperUser extends Panel {
       this.dailyStats,
       FieldSet.create({ items: rows }),
     );
-    const pullRefresh = new PullRefreshPlugin({ refreshFn: (done) => this.refreshView(done), delay: REFRESH_DELAY });
-    pullRefresh.init(this);
+    this.pullRefresh = new PullRefreshPlugin({ refreshFn: (done) => this.refreshView(done), delay: REFRESH_DELAY });
+    this.pullRefresh.init(this);
     super.initComponentContent();
     this.refreshView();
   }
@@ -145,6 +148,7 @@ export class ViewSuperUser extends Panel {
     this.dailyActivity.groupedBy = period === 'thismonth' || period === '30days' ? 'hour' : 'minute';
     this.dailyActivity.setStats(charts.appActivity, minDate, maxDate);
     this.dailyStats.setStats(charts.dailyStats);
+    this.pullRefresh.updateRefreshDate(text('refreshed', [getSimpleTime(readServerTime(maxDate)!)]));
   }
 
   private createRow({ id, label, view, viewConfig, options = { showRendered: false }, open }: Row): Component {
