@@ -3,6 +3,7 @@ import { lookup } from '../base/registry.ts';
 import { openView, type ViewConfigOf } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
+import { getImageUrl } from '../core/urls.ts';
 import type { User } from '../model/user.ts';
 import { OptionRow } from './option-row.ts';
 import type { RowImage } from './row-image.ts';
@@ -114,7 +115,8 @@ export class TextFieldOptionUser extends OptionRow {
       return { summary: hasMe ? text(alone) : name, image: user ? { img: user.getPicture(), cls: 'user' } : '' };
     }
     const summary = others.length === 1 ? name : text('xPerson', [others.length]);
-    return { summary: hasMe ? text(withOthers, [summary]) : summary, image: '' };
+    const image = { img: getImageUrl('Button_users_empty.png'), mask: true };
+    return { summary: hasMe ? text(withOthers, [summary]) : summary, image };
   }
 
   /** Whether these are exactly the item's active members. */

@@ -120,9 +120,9 @@ describe('the row for people', () => {
     [['11'], 'You', 'user11', ['11']],
     [12, 'Anna <b>B</b>', 'user12', [12]],
     [99, '', undefined, [99]],
-    [[11, 12], 'You and Anna <b>B</b>', undefined, [11, 12]],
-    [[11, 12, 98, 99], 'You and 3 people', undefined, [11, 12, 98, 99]],
-    [[12, 13], '2 people', undefined, [12, 13]],
+    [[11, 12], 'You and Anna <b>B</b>', 'people', [11, 12]],
+    [[11, 12, 98, 99], 'You and 3 people', 'people', [11, 12, 98, 99]],
+    [[12, 13], '2 people', 'people', [12, 13]],
   ])('sums up %j as "%s"', (selection, summary, picture, userCodes) => {
     const handler = vi.fn();
     const itemObject = { getUserCodes: () => [11, 12, 13], getPicture: () => 'data:,item' };
@@ -130,7 +130,8 @@ describe('the row for people', () => {
     show(row);
     row.setUserSelection(selection);
     expect(shownValue(row)).toBe(summary);
-    expect(row.el.querySelector('img')?.src.replace('data:,', '')).toBe(picture);
+    const shown = row.el.querySelector('.mask') ? 'people' : row.el.querySelector('img')?.src.replace('data:,', '');
+    expect(shown).toBe(picture);
     expect(handler).toHaveBeenCalledExactlyOnceWith(userCodes, false);
     expect(row.getValue()).toEqual(userCodes);
   });
