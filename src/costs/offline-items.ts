@@ -84,6 +84,7 @@ export class ViewOfflineItems extends Panel {
     const isEntry = ({ data }: CostsDetailsModel): boolean => sameCode(data.offlineId, entry.offlineId);
     const period = itemObject.getAllCosts().periods.find(({ object }) => object.costs.some(isEntry));
     if (!period) {
+      this.list.getSelectionModel().deselectAll();
       offerToDrop(entry);
       return;
     }
