@@ -192,6 +192,12 @@ export class PanelItem extends RemovableItemScreen {
           handler: () => this.endBooking(),
         }),
       approval: () => Component.create({ cls: 'itemApproval', html: getApprovalInfo(this.getItem()) }),
+      change: () =>
+        row('app.demo.viewItemForm.title', {
+          image: { img: getImageUrl('buttonSettings.png'), mask: true },
+          hasNarrow: true,
+          handler: () => this.onItemSettingsAction(),
+        }),
       contact: () => Button.create({ text: text('contact.us'), cls: 'kv-button-big', handler: () => this.contactUs() }),
       message: () => row('request.share.message', { centered: true, handler: () => this.onSendMessage() }),
       delete: () => {

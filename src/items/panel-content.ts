@@ -13,6 +13,7 @@ export type PanelPart =
   | 'inviteUsers'
   | 'endBooking'
   | 'approval'
+  | 'change'
   | 'contact'
   | 'message'
   | 'delete'
@@ -22,6 +23,7 @@ export type PanelPart =
 const needed: Partial<Record<PanelPart, () => boolean>> = {
   inviteUsers: () => isRegistered('itemUsers'),
   endBooking: () => isRegistered('itemOptions'),
+  change: () => isRegistered('controllerItemForm'),
   contact: () => hasView('panelFeedback'),
   message: () => isRegistered('controllerChat'),
 };
@@ -36,6 +38,7 @@ export interface PanelContent {
 }
 
 const UNAPPROVED = [0, 2];
+const DECLINED = 2;
 const APPROVED = [1, 3];
 
 /** Members get the item's modules. The others learn what they need before they become one. */
@@ -53,7 +56,11 @@ export function getPanelContent(item: Item): PanelContent {
 }
 
 function listVisitorParts(item: Item, approval: number): PanelPart[] {
-  if (UNAPPROVED.includes(approval)) return choose('status', 'approval', 'contact');
+  if (UNAPPROVED.includes(approval)) {
+    // Once it is changed, somebody looks at it again; a private one is free at once.
+    const canChange = approval === DECLINED && isMember(item) && item.admin === 1;
+    return choose('status', 'approval', ...(canChange ? (['change'] as const) : []), 'contact');
+  }
   if (isMember(item)) return ['status'];
   const first: PanelPart[] = item.invitation_accepted ? ['status'] : ['accept', 'inviter'];
   return choose(...first, 'message', 'delete', 'abuse');
