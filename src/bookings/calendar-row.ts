@@ -4,7 +4,7 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { getMemberName, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { beginLine, formatDate, getNiceTime, getSimpleTime } from '../core/dates.ts';
-import { writeLength } from '../core/lengths.ts';
+import { writeLength, writeTimeUntil } from '../core/lengths.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { BLOCKED, type BookingData } from '../model/booking.ts';
@@ -82,7 +82,7 @@ function writeDay(row: CalendarRow, fromDate: Date): string {
   const isNear = startsWithin(row, 6 * DAY);
   if (isNear && row.isBooking24h) return beginLine(getSimpleTime(fromDate, { time: false, week: true }));
   if (isNear && !startsWithin(row, 6 * HOUR)) return beginLine(getSimpleTime(fromDate, { showTime: true, week: true }));
-  return getNiceTime(fromDate, undefined, 1, true, { noSeconds: true });
+  return writeTimeUntil(fromDate);
 }
 
 function drawUserName(row: CalendarRow): MarkupValue {

@@ -2,7 +2,8 @@ import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
-import { getNiceTime, isToday, isTomorrow, startOfDay, writeDayHeading } from '../core/dates.ts';
+import { isToday, isTomorrow, startOfDay, writeDayHeading } from '../core/dates.ts';
+import { writeDaysUntil } from '../core/lengths.ts';
 import { text } from '../core/texts.ts';
 import { ModelShares } from '../model/booking.ts';
 import type { ItemStoreBooking } from '../model/booking-store.ts';
@@ -115,12 +116,7 @@ function createFreeRow(fromDate: Date, toDate?: Date): ModelShares {
 function writeDistance(day: Date): string {
   if (isToday(day)) return text('today');
   if (isTomorrow(day)) return text('tomorrow');
-  return getNiceTime(toCalendarDay(day), toCalendarDay(new Date(now())), 1, true);
-}
-
-/** Days are counted, not hours: some days are shorter than others. */
-function toCalendarDay(date: Date): Date {
-  return new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()));
+  return writeDaysUntil(day);
 }
 
 /** The one that all screens share: whoever shows it binds it to his item first. */

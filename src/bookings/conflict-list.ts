@@ -2,9 +2,9 @@ import { type Markup, markup } from '../base/markup.ts';
 import { dispatch } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { getMemberName, getMemberPicture } from '../components/member-row.ts';
-import { getSimpleTime } from '../core/dates.ts';
+import { beginLine, getSimpleTime } from '../core/dates.ts';
 import type { MessageButton, MessageTarget } from '../core/instruction-message.ts';
-import { writeLength } from '../core/lengths.ts';
+import { isInWholeDays, writeLength } from '../core/lengths.ts';
 import { text } from '../core/texts.ts';
 import { type BookingData, ModelShares } from '../model/booking.ts';
 import type { FloatingList, ListOptions } from '../toolkit/floating-list.ts';
@@ -49,7 +49,8 @@ export function showConflictList({ data, showByEl, config = {} }: ConflictListOp
 }
 
 function drawRow(row: BookingData): Markup {
-  const start = getSimpleTime(row.fromDate as Date, { showDate: true, showTime: true });
+  const isByDay = Boolean(row.fromDate && row.toDate && isInWholeDays(row.fromDate, row.toDate));
+  const start = beginLine(getSimpleTime(row.fromDate as Date, { showDate: true, showTime: !isByDay }));
   const length = row.fromDate && row.toDate && writeLength(row.fromDate, row.toDate, 2, true);
   if (isFreeTime(row)) {
     return drawLines(

@@ -9,7 +9,7 @@ import { InlineInfo } from '../components/inline-info.ts';
 import { drawItemPicture } from '../components/member-row.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { formatDate } from '../core/dates.ts';
+import { formatDate, getLastDay } from '../core/dates.ts';
 import { writeLength } from '../core/lengths.ts';
 import { text, writeLabel } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -147,14 +147,17 @@ function drawRow({ item, booking, button }: NextEvent): Markup {
   const [fromDate, toDate] = [data.fromDate as Date, data.toDate as Date];
   const picture = item.getPicture();
   const { label, look } = BUTTONS[button];
-  const write = (date: Date): Markup =>
-    InlineInfo.getMarkup({ type: 'time', value: formatDate(date, App.config.formatDateTime), background: 'booking' });
+  const isByDay = item.isOn('isBooking24h');
+  const write = (date: Date): Markup => {
+    const value = formatDate(date, isByDay ? App.config.formatDate : App.config.formatDateTime);
+    return InlineInfo.getMarkup({ type: 'time', value, background: 'booking' });
+  };
   return markup`<div class="ux-standard-list-item-wrapper">
     ${drawItemPicture(picture, item.name)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${item.name}</div></div>
       <div class="ux-standard-list-line"><div class="ux-standard-list-text">${writeLabel(text('duration'), writeLength(fromDate, toDate))}${info && `, ${info}`}</div></div>
-      <div class="ux-standard-list-line">${write(fromDate)}${write(toDate)}</div>
+      <div class="ux-standard-list-line">${write(fromDate)}${write(isByDay ? getLastDay(toDate) : toDate)}</div>
     </div>
     <button type="button" class="ux-list-button kv-button kv-button-${look}" name="${button}">${text(label)}</button></div>`;
 }

@@ -1,12 +1,18 @@
+import { now, today } from '../base/clock.ts';
 import { getNiceTime, startOfDay } from './dates.ts';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** Whether a time begins and ends at midnight: then its clock times say nothing. */
+export function isInWholeDays(from: Date, to: Date): boolean {
+  return [from, to].every((date) => date.getTime() === startOfDay(date).getTime());
+}
 
 /** Milliseconds. From midnight to midnight are whole days, also when the clock changes in between. */
 export function getLength(from: Date, to: Date): number {
-  const isWhole = [from, to].every((date) => date.getTime() === startOfDay(date).getTime());
-  const clockChange = isWhole ? to.getTimezoneOffset() - from.getTimezoneOffset() : 0;
+  const clockChange = isInWholeDays(from, to) ? to.getTimezoneOffset() - from.getTimezoneOffset() : 0;
   return to.getTime() - from.getTime() - clockChange * MINUTE;
 }
 
@@ -17,4 +23,21 @@ export function writeLength(from: Date, to: Date, mostUnits = 2, shortStyle = fa
   // A single unit that is minutes would be counted up.
   const units = end - start < HOUR ? 2 : mostUnits;
   return getNiceTime(new Date(end), new Date(start), units, false, { shortStyle });
+}
+
+const writeFromNow = (span: number): string => getNiceTime(new Date(now() + span), undefined, 1, true);
+
+/** In one unit, to the nearest: "in 2 hours" is closer to 1 h 59 min than "in 1 hour". */
+export function writeTimeUntil(date: Date): string {
+  const span = date.getTime() - now();
+  if (span < 59 * MINUTE) return writeFromNow(span);
+  if (span < DAY) return writeFromNow(Math.min(23, Math.max(1, Math.round(span / HOUR))) * HOUR);
+  return writeDaysUntil(date);
+}
+
+/** Days are counted by midnights, not by hours: some are shorter than others. */
+export function writeDaysUntil(date: Date): string {
+  const days = Math.round((startOfDay(date).getTime() - startOfDay(today()).getTime()) / DAY);
+  // Half a month more, since only whole ones are written.
+  return writeFromNow((days < 31 ? days : days + 15) * DAY);
 }

@@ -1,9 +1,10 @@
-import { now, today } from '../base/clock.ts';
+import { today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { getNiceTime, getSimpleTime, isToday, isWithinNextSecond, startOfDay } from '../core/dates.ts';
+import { getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
+import { writeTimeUntil } from '../core/lengths.ts';
 import type { Answer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
@@ -82,25 +83,11 @@ function getObstacle(item: UsableItem): string | undefined {
   return item.request_accepted ? undefined : text('request.pending');
 }
 
-const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
-
-/** In one unit, to the nearest: "in 2 hours" is closer to 1 h 59 min than "in 1 hour". Days are counted by midnights. */
-function toDuration(date: Date): string {
-  const write = (span: number): string => getNiceTime(new Date(now() + span), undefined, 1, true);
-  const span = date.getTime() - now();
-  if (span < 59 * MINUTE) return write(span);
-  if (span < DAY) return write(Math.min(23, Math.max(1, Math.round(span / (HOUR * 1000)))) * HOUR * 1000);
-  const days = Math.round((startOfDay(date).getTime() - startOfDay(today()).getTime()) / DAY);
-  // Half a month more, since only whole ones are written.
-  return write((days < 31 ? days : days + 15) * DAY);
-}
-
 const toDay = (date: Date): string => getSimpleTime(date, { tomorrowTime: true, week: true });
 
 function describeStart({ data }: ModelShares): string {
   const from = data.fromDate as Date;
-  return isToday(from) || !isWithinNextSecond(from, SIX_DAYS) ? toDuration(from) : toDay(from);
+  return isToday(from) || !isWithinNextSecond(from, SIX_DAYS) ? writeTimeUntil(from) : toDay(from);
 }
 
 function describeUse(item: UsableItem, booking?: ModelShares): string {
@@ -110,7 +97,7 @@ function describeUse(item: UsableItem, booking?: ModelShares): string {
   }
   const to = booking.data.toDate as Date;
   const isInDays = !isWithinNextSecond(to, 6 * HOUR) && isWithinNextSecond(to, SIX_DAYS);
-  const time = isInDays ? toDay(to) : toDuration(to);
+  const time = isInDays ? toDay(to) : writeTimeUntil(to);
   if (sameCode(booking.data.userCode, App.config.myUserCode)) return text('item.status.unavailable.yourUse', [time]);
   const isAnonymized = item.isOn('isAnonymized');
   return text(`item.status.unavailable${isAnonymized ? '.anonymized' : ''}`, [time]);
