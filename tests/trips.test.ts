@@ -108,9 +108,12 @@ test('a trip survives lost answers, a reload and an end without a connection, an
 
   await mia.context().setOffline(true);
   await endButton(mia).click();
+  await mia.locator('.endOfUse').getByText('End booking').click();
   await mia.locator('.endOfUse').getByText('End', { exact: true }).last().click();
   await expect.poll(() => mia.locator('.recordPosition').count()).toBe(0);
-  await mia.locator('.ux-floating-overlay', { hasText: 'Missing internet connection' }).getByText('OK').click();
+  const message = mia.locator('.ux-floating-overlay', { hasText: 'Missing internet connection' });
+  await message.getByText('sent later. The booking still runs').waitFor();
+  await message.getByRole('button', { name: 'OK' }).click();
   await mia.context().setOffline(false);
   await mia.locator('.placesMap').getByRole('button', { name: 'Back' }).click();
   await mia.locator('#panelItemPosition .x-list-item', { hasText: 'You' }).click();

@@ -37,15 +37,26 @@ export function onOffline(): void {
 
 function showOfflineAlert(): void {
   if (App.config.pausing) return;
-  alert({
-    id: OFFLINE_MESSAGE,
+  alert({ id: OFFLINE_MESSAGE, ...describeOffline() });
+}
+
+function describeOffline() {
+  return {
     title: text('offline.title', undefined, 'Missing internet connection'),
     msg: text(
       'offline.msg',
       undefined,
       'The application is not able to connect to the server cause of missing internet connection.',
     ),
-  });
+  };
+}
+
+/** What the user wanted can't be done without a connection. This takes the place of the general message. */
+export function tellOffline(consequence?: string): void {
+  offlineAlert.cancel();
+  dispatch({ controller: 'controllerInstructions', action: 'hideMessage', id: OFFLINE_MESSAGE });
+  const { title, msg } = describeOffline();
+  alert({ title, msg: consequence ?? msg });
 }
 
 /** Before the first screen is chosen the start itself waits for the connection. */

@@ -11,6 +11,7 @@ import { getMyPosition } from '../components/map/my-position.ts';
 import { App } from '../core/app.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
+import { tellOffline } from '../core/life-cycle.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { PermissionHelper } from '../core/permissions.ts';
 import { text } from '../core/texts.ts';
@@ -225,6 +226,12 @@ class EndOfUse {
       const isRecordedHere = registered('controllerItemTracking')?.stopTracking({ params: { itemCode, silent } });
       // The user's trip that another device records ends with this request.
       if (isRecordedHere || !this.item.isTracking(App.config.myUserCode)) delete sent.movement;
+      if (isRecordedHere && chosen.movement && !App.config.hasConnection) {
+        this.panel.hide(true);
+        this.answer({ success: false, noAnswer: true }, chosen);
+        tellOffline(describeLateTrip(chosen));
+        return;
+      }
     }
     lookup('TreeStore').synchronize({
       url: 'itemData',
@@ -243,6 +250,14 @@ class EndOfUse {
     this.isAnswered = true;
     this.options.callback?.(answer.success, answer, chosen);
   }
+}
+
+/** The trip is sent later. The rest isn't: by then it may be wrong. */
+function describeLateTrip({ booking, position }: ChosenOptions): string {
+  const key = 'item.tracking.record.stop.offline';
+  return [text(`${key}.trip`), booking && text(`${key}.booking`), position && text(`${key}.position`)]
+    .filter(Boolean)
+    .join(' ');
 }
 
 function isCheckListEntry({ data }: OptionModel): boolean {

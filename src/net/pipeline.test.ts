@@ -45,7 +45,7 @@ beforeEach(() => {
   wire.length = 0;
   covered.clear();
   showMessages.mockClear();
-  registerFake('controllerInstructions', { showMessages });
+  registerFake('controllerInstructions', { showMessages, hideMessage: () => {} });
   Object.assign(App.config, {
     appStatus: 2,
     hasConnection: true,

@@ -1,11 +1,10 @@
 import { now } from '../base/clock.ts';
 import { dispatch } from '../base/registry.ts';
-import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
+import { tellOffline } from '../core/life-cycle.ts';
 import { logError } from '../core/log.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
-import { text } from '../core/texts.ts';
 import { type ClientAnswer, isLogInRefused, type Params, type ServerRequest, type WaitOptions } from './request.ts';
 import { getParamsForOutput, RequestQueue } from './request-queue.ts';
 import { isOwnService, prepareURL } from './request-url.ts';
@@ -52,16 +51,7 @@ export class RequestPipeline {
   }
 
   private refuseOffline(request: ServerRequest): false {
-    if (!request.backgroundRequest) {
-      alert({
-        title: text('offline.title', undefined, 'Missing internet connection'),
-        msg: text(
-          'offline.msg',
-          undefined,
-          'The application is not able to connect to the server cause of missing internet connection.',
-        ),
-      });
-    }
+    if (!request.backgroundRequest) tellOffline();
     this.end(request, { success: false, noAnswer: true });
     return false;
   }
