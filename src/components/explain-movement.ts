@@ -33,7 +33,7 @@ export function explainMovement({ data }: MovementDetailsModel, unit: string, cu
     controller: 'controllerInstructions',
     action: 'showMessages',
     messages: {
-      title: { text: 'Verrechnung' },
+      title: { text: text('item.movement.settlement') },
       items: [header, explanation],
       autoHide: false,
       hideOnMaskTap: false,

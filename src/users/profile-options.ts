@@ -18,13 +18,13 @@ export function createOption(id: string, label: string, image: string, handler: 
   });
 }
 
-/** What those who look after the service can do with an account. Their words aren't translated. */
+/** What those who look after the service can do with an account. */
 export function createAdministration(profile: PanelLifecycle, user: User): TextFieldOption[] {
   const { userCode } = user;
-  const activity = createOption('userActivity', 'Aktivität', 'Button_time.png', () =>
+  const activity = createOption('userActivity', text('superUser.activity'), 'Button_time.png', () =>
     openViewByName('panelSearchUserActivity', { userCode }),
   );
-  const performance = createOption('userPerformance', 'User Performance', 'Button_statistics.png', () =>
+  const performance = createOption('userPerformance', text('superUser.userPerformance'), 'Button_statistics.png', () =>
     dispatch({
       controller: 'controllerSharingPerformance',
       action: 'showGenerealStatistics',
@@ -33,7 +33,7 @@ export function createAdministration(profile: PanelLifecycle, user: User): TextF
     }),
   );
   const deletion = TextFieldOption.create({
-    label: 'Delete Account',
+    label: text('profile.account.delete.title'),
     ui: 'decline',
     centered: true,
     autoRemoveClick: true,
@@ -50,7 +50,7 @@ function onDeleteAction({ userCode }: User): void {
       url: 'account',
       params: { action: 'deleteAccount', userCode },
       emergency: true,
-      wait: 'Deleting...',
+      wait: text('profile.account.deleting'),
     });
   };
   dispatch({
