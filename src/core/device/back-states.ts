@@ -42,7 +42,8 @@ export class BackStates {
     if (this.isReturning || this.isLeaving) return;
     if (this.steps === 0 && this.index > 0) {
       this.isReturning = true;
-      history.go(-this.index);
+      // One by one: a reload can lose a state that was just added, and beyond the first one lies another page.
+      history.back();
     }
     while (this.isTapped && this.index < this.steps) history.pushState({ [KEY]: ++this.index }, '');
   }
