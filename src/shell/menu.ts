@@ -112,7 +112,6 @@ export class Menu {
     const viewport = lookup('viewport');
     const request = getRequest(code);
     if (!request) {
-      viewport.activeCode = code;
       this.clearSelection();
       askForLogout();
       return;
