@@ -39,7 +39,7 @@ export function showDayRangeMap({ firstDay, markers, getMarkers, controls = [] }
   };
   const slider = createDaySlider(firstDay, (from, to) => setMarkers(getMarkers(from, to)));
   openMap(
-    { markers: { markers, zoom: true }, controls: [...controls, slider] },
+    { markers: { markers, zoom: true }, controls: [...controls, slider], hasHints: false },
     {
       onViewActivated: (opened) => {
         screen = opened as MapSheet | MapPopUp;

@@ -46,6 +46,8 @@ export interface MapViewConfig extends ViewConfig {
   centerMap?: boolean;
   /** Stand below the map's own buttons. */
   controls?: Component[];
+  /** False where the places aren't those of an item: the hints are about that. */
+  hasHints?: boolean;
 }
 
 interface PlacesMapEvents extends MapViewEvents {
@@ -218,6 +220,7 @@ export class PlacesMap extends MapView {
   // ------------------------------------------------------------------------------------------------------------ hints
 
   showHints(): void {
+    if (this.viewConfig.hasHints === false) return;
     const hint = (number: number, showByEl?: MessageTarget): InstructionMessage => ({
       title: { text: textMarkup(`app.demo.viewItemLocation${number}.title`) },
       text: textMarkup(`app.demo.viewItemLocation${number}.msg`),

@@ -55,6 +55,7 @@ export class ViewSearchUserActivity extends AdministratorList<ModelUserActivityD
           location: position,
           zoom: CITY_ZOOM,
           markers: [{ position, info }],
+          hasHints: false,
         });
       },
     });
