@@ -306,7 +306,7 @@ export class ViewSearch extends Panel {
     const markers = this.store.records.flatMap(({ data }) => {
       const place = data.location?.object;
       if (data.NEW_ENTRY || !place) return [];
-      const img = getPicture(data.picture, 'small') ?? getImageUrl('individual_mask.png');
+      const img = getPicture(data.picture, 'small');
       return [{ lat: place.itemLocationLat, lng: place.itemLocationLng, id: data.itemCode, label: data.name, img }];
     });
     const click = (id?: Code): void => this.onMapClick(id);

@@ -1,5 +1,6 @@
 import './result-card.css';
 import { type Markup, markup } from '../base/markup.ts';
+import { getFirstLetter } from '../core/helpers.ts';
 import { getNiceDistance } from '../core/numbers.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { ImageClass } from '../model/image.ts';
@@ -22,12 +23,10 @@ export function drawCard(row: Row): Markup {
     }</div>`;
 }
 
-function drawPicture({ NEW_ENTRY, image, picture }: Row): Markup | undefined {
+function drawPicture({ NEW_ENTRY, image, picture, name }: Row): Markup {
   const source = NEW_ENTRY ? image : getPicture(picture);
   if (source) return markup`<img src="${source}" alt="" loading="lazy">`;
-  return picture
-    ? undefined
-    : markup`<span class="resultCardMask" data-mask="${getImageUrl('individual_mask.png')}"></span>`;
+  return markup`<span class="itemLetter">${getFirstLetter(name)}</span>`;
 }
 
 /** The picture that stands for the item. */

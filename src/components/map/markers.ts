@@ -4,6 +4,7 @@ import { createDiv, cssUrl } from '../../base/dom.ts';
 import { endSignal } from '../../base/end-signal.ts';
 import { type GestureEvent, listenToTaps, makeTappable } from '../../base/gestures.ts';
 import { markup, setContent } from '../../base/markup.ts';
+import { getFirstLetter } from '../../core/helpers.ts';
 import { getImageUrl } from '../../core/urls.ts';
 import type { Position } from '../../model/location.ts';
 import { findUser } from '../../model/people.ts';
@@ -63,6 +64,10 @@ export class CustomMarker {
     const picture = options.picture ?? findUser(options.userCode)?.getPicture();
     this.el = createPictureMarker(picture, options.additionalClasses);
     if (options.userCode !== undefined) this.el.classList.add('user');
+    else if (!picture && options.label) {
+      const letter = markup`<span class="itemLetter">${getFirstLetter(options.label)}</span>`;
+      setContent(this.el.querySelector('.imageContainer') as HTMLElement, letter);
+    }
     if (id !== undefined) this.el.id = `customMarkerId_${id}`;
     if (options.label) this.el.ariaLabel = options.label;
     if (click) onMarkerTap(this.el, this.end.signal, () => click(id, this.el));
