@@ -34,6 +34,12 @@ test('what happens in an item is mailed to the others who want that, in their la
       expect.stringMatching(/^Anna has booked from Jan 12, 2035, 5:00.* for 2 hours, 30/),
     ],
   ]);
+  await mia!.ask('userData', { action: 'config', config: 'formatDate', value: 'dd/MM/yy' });
+  await mia!.ask('userData', { action: 'config', config: 'formatTime', value: 'HH:mm' });
+  const later = { fromDate: '2035-01-13 17:00', toDate: '2035-01-13 19:30' };
+  expect(await mailsOf(anna!, 'calendarData', booking('insert', itemCode, later))).toEqual([
+    ['mia@example.org', 'New booking @ Van', expect.stringMatching(/^Anna has booked from 13\/01\/2035, 17:00 /)],
+  ]);
   const eva = await TestUser.signUp(running, 'Eva');
   const { itemCodePublic } = db.get<{ itemCodePublic: string }>('SELECT * FROM items WHERE itemCode = ?', itemCode)!;
   expect(await mailsOf(eva, 'itemUserData', { action: 'accept', itemCodeExternal: itemCodePublic })).toEqual([

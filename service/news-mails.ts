@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import type { UserConfig } from '../src/core/protocol.ts';
 import { AppRes, text } from '../src/core/texts.ts';
 import { readChatEvent } from '../src/model/chat-event.ts';
 import { describeEvent, type EventItem } from '../src/model/event-words.ts';
@@ -51,7 +52,7 @@ function mailMessage(app: FastifyInstance, message: MessageRow): void {
   mailNews(app, item, readers, ({ userCode }) => {
     const viewer = pair.length === 0 ? findViewer(db, item, userCode) : undefined;
     const visible = viewer ? hideMembers(message, viewer) : message;
-    return visible && describe(db, item, visible);
+    return visible && describe(db, item, visible, getUser(db, userCode) as User);
   });
 }
 
@@ -87,7 +88,12 @@ const PLAIN: Record<string, string> = {
 };
 
 /** In the language whose texts are loaded. */
-function describe(db: Database, item: ItemRow, { object, text: said, ...message }: MessageRow): Words | undefined {
+function describe(
+  db: Database,
+  item: ItemRow,
+  { object, text: said, ...message }: MessageRow,
+  reader: User,
+): Words | undefined {
   const sender = message.fromUserName || text('somebody');
   const [kind = ''] = (object ?? '').split('||');
   if (PLAIN[kind]) return [`${item.name}: ${text(PLAIN[kind], [sender])}`, text(PLAIN[kind], [sender])];
@@ -96,14 +102,34 @@ function describe(db: Database, item: ItemRow, { object, text: said, ...message 
     const title = text('item.chat.inAppNotification.subject', [item.name, sender]);
     return [title, object ? text('item.chat.picture') : said];
   }
-  const words = event && describeEvent(event, toEventItem(db, item), sender);
+  const words = event && describeEvent(event, toEventItem(db, item, reader), sender);
   return words && [words.title, words.msg];
 }
 
 const MOTOR_HOURS = 2;
 const DAY_END = 1;
 
-function toEventItem(db: Database, item: ItemRow): EventItem {
+/** A language that writes dates as the setting says. */
+const DATE_LANGUAGES: Record<string, string> = { 'dd.MM.yy': 'de-DE', 'dd/MM/yy': 'en-GB', 'M/d/yy': 'en-US' };
+
+/** Dates and times as the reader has chosen to see them; otherwise as his language writes them. */
+function createDateWriter(
+  { settings }: User,
+  timeZone: string | undefined,
+  hasTime: boolean,
+): (time: number) => string {
+  const { formatDate, formatTime } = JSON.parse(settings) as Partial<UserConfig>;
+  const tag = AppRes.getLang();
+  const chosen = DATE_LANGUAGES[formatDate ?? ''];
+  const day = chosen
+    ? new Intl.DateTimeFormat(chosen, { day: '2-digit', month: '2-digit', year: 'numeric', timeZone })
+    : new Intl.DateTimeFormat(tag, { dateStyle: 'medium', timeZone });
+  const hourCycle = formatTime && (formatTime.includes('a') ? 'h12' : 'h23');
+  const clock = new Intl.DateTimeFormat(tag, { timeStyle: 'short', hourCycle: hourCycle || undefined, timeZone });
+  return (time) => (hasTime ? `${day.format(time)}, ${clock.format(time)}` : day.format(time));
+}
+
+function toEventItem(db: Database, item: ItemRow, reader: User): EventItem {
   const { valueCurrency, valueMovementUnit, isBooking24h } = settingsOf(item);
   const tag = AppRes.getLang();
   const hasMotorHours = valueMovementUnit === MOTOR_HOURS;
@@ -122,9 +148,8 @@ function toEventItem(db: Database, item: ItemRow): EventItem {
     writeDistance: (value) =>
       write(value, hasMotorHours ? '' : text(`item.edit.location.movement.unit.${valueMovementUnit}`)),
     writePeriod({ fromDate, toDate, zone }) {
-      const timeStyle = hasWholeDays ? undefined : 'short';
-      const format = new Intl.DateTimeFormat(tag, { dateStyle: 'medium', timeStyle, timeZone: zone || undefined });
-      return [format.format(fromDate), format.format(hasWholeDays ? toDate.getTime() - DAY_END : toDate)];
+      const write = createDateWriter(reader, zone || undefined, !hasWholeDays);
+      return [write(fromDate.getTime()), write(toDate.getTime() - (hasWholeDays ? DAY_END : 0))];
     },
   };
 }

@@ -24,7 +24,12 @@ export function getMessage(row: PreviewedMessage): Markup {
       values: { userName: row.lastMessageUserName ?? '' },
       links: false,
     });
-  return markup`${row.subName && drawSender(row.subName)}${value}`;
+  return markup`${row.subName && !namesSender(row) && drawSender(row.subName)}${value}`;
+}
+
+/** "Tom has joined" needs no "Tom:" before it. */
+function namesSender({ lastMessageObject, lastMessageText }: PreviewedMessage): boolean {
+  return lastMessageObject?.split('||')[0] === 'itemUserJoined' || /###.*\buserName###/.test(lastMessageText ?? '');
 }
 
 /** In parts, since the last name is left out before the first one. */

@@ -125,9 +125,7 @@ export class ViewSearchUserProfile extends Panel {
   private createStatistics(): Component[] {
     const { statistics } = this.viewConfig;
     if (!App.config.superUser || !statistics) return [];
-    const lines = Object.entries(statistics).map(
-      ([name, value]) => markup`<div>${name}: ${Number(value).toFixed(2)}</div>`,
-    );
+    const lines = Object.entries(statistics).map(([name, value]) => markup`<div>${name}: ${value}</div>`);
     return [Component.create({ cls: 'profileStatistics', html: markup`<b>Statistics:</b>${lines}` })];
   }
 
