@@ -57,3 +57,24 @@ test.each(['phone', 'desktop'] as const)('the browser’s back button goes back 
   await pressBack();
   await expect.poll(() => page.url(), SOON).toContain('/outbox');
 });
+
+test('the back button asks about unsaved input and closes the question again, however often', async () => {
+  const service = await Service.start();
+  const { page, pressBack, look } = await openWithButton(service.folder, 'phone');
+  await page.goto(`${service.address}/outbox`);
+  await page.goto(service.address);
+  await logIn(page, 'anna@example.org');
+  await refuseHints(page);
+  await page.getByText('Settings', { exact: true }).click();
+  await page.getByRole('button', { name: 'Anna Berger' }).click();
+  await page.getByPlaceholder('Your name').fill('Anne');
+
+  const isAsked = 'document.body.textContent.includes("Unsaved changes")';
+  for (const expected of [true, false, true, false, true, false]) {
+    // The browser goes through its history in its own time.
+    await expect.poll(() => look('history.state?.backStep > 0'), SOON).toBe(true);
+    await pressBack();
+    await expect.poll(() => look(isAsked), SOON).toBe(expected);
+  }
+  expect(await page.getByPlaceholder('Your name').inputValue()).toBe('Anne');
+});

@@ -11,7 +11,10 @@ const SOON = 20;
 export function reportBackSteps(): void {
   if (!device.setBackSteps) return;
   const history = lookup('StoreViewHistory');
-  const report = new DelayedTask(() => device.setBackSteps?.(countLayers() + history.countSteps()));
+  const report = new DelayedTask(() => {
+    const screens = history.countSteps();
+    device.setBackSteps?.(countLayers() + screens, screens === 0);
+  });
   const onChange = (): void => void report.delay(SOON);
   overlayChanges.addListener('change', onChange);
   history.addListener('change', onChange);

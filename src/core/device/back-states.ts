@@ -5,13 +5,17 @@ const TAPS = ['mousedown', 'pointerup', 'keydown'] as const;
 /**
  * Lets the browser's back button, which is the back gesture of phones, go back inside the client: its history has one
  * more state for each step that there is. Browsers pass over all of them once a state was added without a tap since the
- * last gesture, so what is missing is added at the next tap.
+ * last gesture, so what is missing is added at the next tap. Until then, a state that was left on the way back serves
+ * again: going back may have opened a question or closed it, and has led nowhere.
  */
 export class BackStates {
   /** How many steps back the client has. */
   private steps = 0;
+  private isFirstScreen = true;
   /** The state that is shown, 0 below all steps. */
   private index = readIndex();
+  /** The last state that there is: going back leaves those above. */
+  private top = this.index;
   private isTapped = false;
   /** On the way down without the user. */
   private isReturning = false;
@@ -32,8 +36,9 @@ export class BackStates {
     for (const name of TAPS) document.addEventListener(name, onTap, { capture: true, passive: true });
   }
 
-  setSteps(steps: number): void {
+  setSteps(steps: number, isFirstScreen: boolean): void {
     this.steps = steps;
+    this.isFirstScreen = isFirstScreen;
     this.align();
   }
 
@@ -45,12 +50,27 @@ export class BackStates {
       // One by one: a reload can lose a state that was just added, and beyond the first one lies another page.
       history.back();
     }
-    while (this.isTapped && this.index < this.steps) history.pushState({ [KEY]: ++this.index }, '');
+    if (this.isTapped) this.addStates();
+    // A hint that comes up on the first screen doesn't keep the button from leaving.
+    else if (!this.isFirstScreen) this.returnToStates();
+  }
+
+  private addStates(): void {
+    while (this.index < this.steps) {
+      history.pushState({ [KEY]: ++this.index }, '');
+      this.top = this.index;
+    }
+  }
+
+  private returnToStates(): void {
+    const missing = Math.min(this.steps, this.top) - this.index;
+    if (missing > 0) history.go(missing);
   }
 
   private onPop(): void {
     const isBack = readIndex() < this.index;
     this.index = readIndex();
+    this.top = Math.max(this.top, this.index);
     if (this.isReturning) {
       this.isReturning = false;
       this.align();

@@ -27,7 +27,7 @@ export interface Device {
   openSystemSettings(): void;
   minimize(): void;
   /** How often "backbutton" has something to do. A phone's own button needs no telling. */
-  setBackSteps?(steps: number): void;
+  setBackSteps?(steps: number, isFirstScreen: boolean): void;
   hideSplashScreen(): void;
   /** The screen doesn't go dark until what it answers is called. Browsers have none. */
   keepAwake?(): () => void;

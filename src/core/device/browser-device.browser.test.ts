@@ -25,10 +25,10 @@ test('the history goes back to the page’s own state, but not while the page is
   const { state } = history;
   history.replaceState({ backStep: 2 }, '');
   const [first, second] = [new BackStates(() => {}), new BackStates(() => {})];
-  first.setSteps(0);
+  first.setSteps(0, true);
   expect(go).toHaveBeenCalledExactlyOnceWith(-2);
   window.dispatchEvent(new Event('beforeunload'));
-  second.setSteps(0);
+  second.setSteps(0, true);
   expect(go).toHaveBeenCalledOnce();
   go.mockRestore();
   history.replaceState(state, '');

@@ -106,8 +106,8 @@ export class BrowserDevice extends Observable<DeviceEvents> implements Device {
 
   minimize(): void {}
 
-  setBackSteps(steps: number): void {
-    this.backStates?.setSteps(steps);
+  setBackSteps(steps: number, isFirstScreen: boolean): void {
+    this.backStates?.setSteps(steps, isFirstScreen);
   }
 
   hideSplashScreen(): void {}
