@@ -20,7 +20,7 @@ import {
 } from 'chart.js';
 import { markup, setContent } from '../base/markup.ts';
 import { writeLabel } from '../core/texts.ts';
-import { type Chart, type ChartSeries, type DrawnChart, describeChart } from './chart.ts';
+import { type Chart, type ChartSeries, type DrawnChart, describeChart, writeValue } from './chart.ts';
 import { colorMark, paintMarks } from './color-mark.ts';
 
 Canvas.register(
@@ -181,7 +181,7 @@ class Drawing {
 
   private describeAxes(): Record<'x' | 'y', Partial<ScaleOptionsByType<'category' | 'linear'>>> {
     const { kind, axis = {}, isBare } = this.chart;
-    const { min, max, step, write } = axis;
+    const { min, max, step } = axis;
     const color = this.resolve('var(--kv-text-quiet)');
     const isStacked = kind !== 'line';
     const values = {
@@ -199,7 +199,7 @@ class Drawing {
         maxTicksLimit: MOST_STEPS + 1,
         stepSize: step,
         precision: 0,
-        callback: (value: number | string) => write?.(Number(value)) ?? value,
+        callback: (value: number | string) => writeValue(this.chart, Number(value)),
       },
     };
     const labels = {
@@ -225,7 +225,7 @@ class Drawing {
     const write = (item: TooltipItem<'bar'>): string => {
       const [series, index] = find(item);
       const value = series?.values[index] ?? 0;
-      return series?.texts?.[index] ?? chart.axis?.write?.(value) ?? String(value);
+      return series?.texts?.[index] ?? writeValue(chart, value);
     };
     return {
       enabled: Boolean(chart.reactsToTouch),

@@ -1,3 +1,4 @@
+import { formatMoney } from '../core/numbers.ts';
 import { writeLabel } from '../core/texts.ts';
 
 /** One line, or the same part of all columns; in a pie, one piece with a single value. */
@@ -30,6 +31,8 @@ export interface Chart {
   isBare?: boolean;
   /** How much of its room a column takes; 1 leaves no gaps. */
   columnWidth?: number;
+  /** What all values of a series come to; their sum, if nothing is said. */
+  total?: 'last' | 'average';
   /** Thin lines with a text, each at a label. */
   marks?: readonly { index: number; text: string }[];
 }
@@ -40,19 +43,37 @@ export interface DrawnChart {
 }
 
 /** More figures than that are no help to anybody who hears them one by one. */
-const MOST_FIGURES = 12;
+const MOST_FIGURES = 16;
 
-/** The chart in words: its title, and the figures when they are few. */
-export function describeChart({ title, kind, labels, series }: Chart): string {
+/** The chart in words: its title and the figures; when they are many, what each series comes to. */
+export function describeChart(chart: Chart): string {
+  const { title, kind, labels, series } = chart;
   const places = kind === 'pie' ? [''] : labels;
-  if (places.length * series.length > MOST_FIGURES) return title;
   const figures = places.flatMap((label, index) =>
     series
       .filter(({ values }) => values[index])
       .map(({ name, values, texts }) => {
         const names = [...new Set([label, name])].filter(Boolean).join(', ');
-        return writeLabel(names, texts?.[index] ?? values[index]);
+        return writeLabel(names, texts?.[index] ?? writeValue(chart, values[index]!));
       }),
   );
-  return [title, ...figures].join('. ');
+  return [title, ...(figures.length > MOST_FIGURES ? describeTotals(chart) : figures)].join('. ');
+}
+
+function describeTotals(chart: Chart): string[] {
+  return chart.series.flatMap(({ name, values }) => {
+    const known = values.filter((value) => value !== null);
+    const sum = known.reduce((total, value) => total + value, 0);
+    const total = { last: known.at(-1), average: sum / known.length, sum }[chart.total ?? 'sum'];
+    return total ? [writeLabel(name, writeValue(chart, total))] : [];
+  });
+}
+
+/** As the axis has it. */
+export function writeValue({ axis }: Pick<Chart, 'axis'>, value: number): string {
+  return (axis?.write ?? writeWhole)(value);
+}
+
+export function writeWhole(value: number): string {
+  return formatMoney(value, 0, '.', ',');
 }

@@ -2,9 +2,10 @@ import '../base/tokens.css';
 import { afterEach, expect, test } from 'vitest';
 import { until } from '../base/testing/until.ts';
 import { AppRes } from '../core/texts.ts';
-import type { Chart } from './chart.ts';
+import { type Chart, describeChart } from './chart.ts';
 import { drawChart, loadCharts } from './charts.ts';
 
+AppRes.load({ lang: { 'joined.label': '{0}: {1}' }, langCode: 1, version: 1 });
 const holder = document.createElement('div');
 holder.style.cssText = 'width: 300px; height: 200px';
 document.body.append(holder);
@@ -34,7 +35,6 @@ test('a chart that is cleared before it could be drawn never comes', async () =>
 });
 
 test('a chart has the colours of the page, and says its figures to those who cannot see it', () => {
-  AppRes.load({ lang: { 'joined.label': '{0}: {1}' }, langCode: 1, version: 1 });
   const drawn = drawChart(holder, pie);
   expect(holder.querySelector('canvas')?.ariaLabel).toBe('Use. Booked: 3 days. Free: 1 day');
   const canvas = holder.querySelector('canvas')!;
@@ -45,6 +45,21 @@ test('a chart has the colours of the page, and says its figures to those who can
   ]);
   drawn.clear();
   expect(holder.childElementCount).toBe(0);
+});
+
+test.each([
+  [undefined, 'Use. Van: 1,900. Boat: 21'],
+  ['last', 'Use. Van: 190. Boat: 2'],
+  ['average', 'Use. Van: 100. Boat: 1'],
+] as const)('of many figures, those who cannot see them hear what they come to: %s', (total, words) => {
+  const values = Array.from({ length: 19 }, (_, index) => (index + 1) * 10);
+  const series = [
+    { name: 'Van', color: 'red', values: [null, ...values] },
+    { name: 'Boat', color: 'blue', values: [...values.map(() => 1), 2] },
+    { name: 'Bike', color: 'green', values: [0, ...values.map(() => 0)] },
+  ];
+  const labels = ['', ...values].map(String);
+  expect(describeChart({ kind: 'column', title: 'Use', labels, series, total })).toBe(words);
 });
 
 test('columns stand on each other, and their values above them', async () => {

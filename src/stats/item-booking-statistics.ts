@@ -4,7 +4,7 @@ import { registerView } from '../base/views.ts';
 import { beginLine, getWrittenDay } from '../core/dates.ts';
 import type { CountedBooking } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
-import type { ChartSeries } from './chart.ts';
+import { type ChartSeries, writeWhole } from './chart.ts';
 import { ItemStatisticsScreen, writeDuration } from './item-screen.ts';
 import { type BookingFigures, completeBookingsArray, DAY, getDuration } from './item-series.ts';
 import { getUserDataHTML, type StatisticsMember } from './members.ts';
@@ -95,7 +95,7 @@ export class ViewItemBookingStatistics extends ItemStatisticsScreen {
 }
 
 function writeHours(hours: number): string {
-  return `${hours} h`;
+  return `${writeWhole(hours)} h`;
 }
 
 function writeTime(milliseconds: number): string {

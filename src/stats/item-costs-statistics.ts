@@ -4,7 +4,7 @@ import { type MarkupValue, markup } from '../base/markup.ts';
 import { registerView } from '../base/views.ts';
 import type { CountedCost } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
-import { ItemStatisticsScreen, writeWhole } from './item-screen.ts';
+import { ItemStatisticsScreen } from './item-screen.ts';
 import { completeCostsArray, completeGroupArray } from './item-series.ts';
 import { getUserDataHTML, getUserDataObject } from './members.ts';
 import { createBox, type StatisticsLine } from './statistics-box.ts';
@@ -54,8 +54,7 @@ export class ViewItemCostsStatistics extends ItemStatisticsScreen {
     ]);
     const series = this.members.map((member) => ({ ...member, values: paid.get(String(member.userCode))!.total }));
     const labels = days.map((day) => this.writeDay(day));
-    const axis = { min: 0, write: writeWhole };
-    this.overTime.setChart(count > 0 ? { kind: 'area', labels, series, axis } : undefined);
+    this.overTime.setChart(count > 0 ? { kind: 'area', labels, series, axis: { min: 0 }, total: 'last' } : undefined);
   }
 
   private showMembers(): void {
@@ -93,7 +92,7 @@ export class ViewItemCostsStatistics extends ItemStatisticsScreen {
       };
     });
     const labels = payers.map(({ member }) => member.name);
-    const axis = { min: 0, write: writeWhole };
+    const axis = { min: 0 };
     this.future.setChart(payers.length > 0 ? { kind: 'column', labels, series, axis, reactsToTouch: true } : undefined);
   }
 }

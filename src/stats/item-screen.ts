@@ -125,8 +125,7 @@ export abstract class ItemStatisticsScreen extends ViewStatistics {
         texts: ['', this.writeAmount(savings)],
       },
     ];
-    const axis = { min: 0, write: writeWhole };
-    box.setChart(sums.length > 0 ? { kind: 'column', labels, series, axis } : undefined);
+    box.setChart(sums.length > 0 ? { kind: 'column', labels, series, axis: { min: 0 } } : undefined);
   }
 
   protected writeAmount(value: number): string {
@@ -141,8 +140,4 @@ export abstract class ItemStatisticsScreen extends ViewStatistics {
 /** In two units at most. */
 export function writeDuration(milliseconds: number): string {
   return getNiceTime(new Date(milliseconds), new Date(0), 2) || '0';
-}
-
-export function writeWhole(value: number): string {
-  return formatMoney(value, 0, '.', ',');
 }

@@ -1,6 +1,7 @@
 import type { Component } from '../base/component.ts';
 import { registerView } from '../base/views.ts';
 import { text } from '../core/texts.ts';
+import { writeWhole } from '../stats/chart.ts';
 import { completeDateArray2 } from '../stats/series.ts';
 import type { StatisticsBox } from '../stats/statistics-box.ts';
 import { AppStatisticsScreen, createServiceBox } from './app-screen.ts';
@@ -96,7 +97,8 @@ export class ViewAppStatistics extends AppStatisticsScreen {
       series: [{ name, color: 'var(--kv-accent)', values, texts: values.map((value) => `${value?.toFixed(1)} ms`) }],
       hasLegend: true,
       reactsToTouch: true,
-      axis: { min: 0, write: (value) => `${value} ms` },
+      axis: { min: 0, write: (value) => `${writeWhole(value)} ms` },
+      total: 'average',
     });
   }
 }
