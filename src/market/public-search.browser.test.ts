@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { lookup } from '../base/registry.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
+import { useDevice } from '../core/device/device.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
+import { FakeDevice } from '../core/testing/fake-device.ts';
 import { stores } from '../model/list-stores.ts';
 import { emptySharedStores } from '../model/shared-stores.ts';
 import { answer, client, press, showScreen } from '../toolkit/testing/screen.ts';
@@ -37,6 +39,20 @@ async function showSearch(): Promise<ViewSearch> {
 
 const rows = ({ el }: ViewSearch): (string | null)[] =>
   [...el.querySelectorAll('.resultCardTitle')].map(({ textContent }) => textContent);
+
+test('whoever finds nothing without his position reads why, and can allow it', async () => {
+  App.config.myPosition = undefined;
+  const screen = await showSearch();
+  const notice = (): HTMLElement => screen.el.querySelector<HTMLElement>('.placeNotice')!;
+  expect(notice().offsetHeight).toBe(0);
+  answer({ object: { searchResults: [], hasMore: false } });
+  expect(notice().offsetHeight).toBeGreaterThan(0);
+  useDevice(Object.assign(new FakeDevice(), { position: { latitude: 52, longitude: 9 } }));
+  press('Use my position');
+  const searches = () => client.requests.filter(({ url }) => url === 'search');
+  await until(() => expect(searches()).toMatchObject([{ s: '' }, { pLat: 52, pLng: 9 }]));
+  App.config.myPosition = undefined;
+});
 
 test('the results stay for the next time, and the same text isn’t searched for again unless it failed', async () => {
   const screen = await showSearch();

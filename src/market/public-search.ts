@@ -8,6 +8,8 @@ import { slideLeft } from '../base/animation.ts';
 import { Button } from '../base/button.ts';
 import { CardPanel } from '../base/cards.ts';
 import type { Code } from '../base/code.ts';
+import { Component } from '../base/component.ts';
+import { Container } from '../base/container.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { BaseToolbar } from '../base/toolbar.ts';
 import { openView, registerView } from '../base/views.ts';
@@ -63,6 +65,8 @@ export class ViewSearch extends Panel {
 
   private kind: Kind = 'item';
   private store!: SearchedItemsStore;
+  /** Says why nothing is found, and asks for the position. */
+  private placeNotice!: Container;
   private bar!: Toolbar;
   private cards!: CardPanel;
   private buttons!: Record<'searchItems' | 'searchWish' | 'listFilter' | 'listButton' | 'mapButton', Button>;
@@ -128,10 +132,23 @@ export class ViewSearch extends Panel {
     super.initComponentContent();
   }
 
+  private createPlaceNotice(): Container {
+    const button = Button.create({
+      text: text('search.position.allow'),
+      ui: 'confirm',
+      cls: 'kv-button-big',
+      handler: () => this.map.centerMap(true),
+    });
+    const reason = Component.create({ html: text('search.position.missing') });
+    return Container.create({ cls: 'placeNotice', items: [reason, button], hidden: true });
+  }
+
   private createList(): List<ModelSearchedItems> {
+    this.placeNotice = this.createPlaceNotice();
     const list = List.create<List<ModelSearchedItems>>({
       store: this.store,
       cls: 'ux-list resultList',
+      topElement: this.placeNotice,
       emptyText: text('no.items.found'),
       deferEmptyText: false,
       itemTpl: drawCard,
@@ -253,7 +270,9 @@ export class ViewSearch extends Panel {
 
   private showSearched(): void {
     const { activeSearchValue } = this.store;
-    const key = this.store.getTotalCount() > 1 ? 'search.resultText' : 'search.resultText.empty';
+    const hasFound = this.store.getTotalCount() > 1;
+    this.placeNotice.setVisible(!hasFound && !this.knewPlace);
+    const key = hasFound ? 'search.resultText' : 'search.resultText.empty';
     this.setTitle(activeSearchValue ? text(key, [activeSearchValue]) : '');
   }
 
