@@ -24,7 +24,7 @@ import { getImageUrl } from '../core/urls.ts';
 import { type ChatEvent, showWholeDays } from '../model/chat-event.ts';
 import type { MemberSum } from '../model/event-figures.ts';
 import type { Item } from '../model/item.ts';
-import { movementKey, sharedHours, TRANSFER, writeWhole } from './event-summary.ts';
+import { movementKey, sharedHours, TRANSFER, writeRounded } from './event-summary.ts';
 
 type EventOf<Kind> = Extract<ChatEvent, { kind: Kind }>;
 
@@ -184,7 +184,7 @@ function drawCosts({ status, newObject, oldObject, figures }: EventOf<'costs'>, 
   return markup`${header}
     ${
       hasAmount &&
-      markup`${drawFocus(writeWhole(value, item.getCurrencySymbol()), oldObject && value - oldObject.value)}
+      markup`${drawFocus(writeRounded(value, item.getCurrencySymbol()), oldObject && value - oldObject.value)}
       ${drawInfo(info)}
       ${drawChips([
         isExpense && drawMembers(newObject.members, oldObject?.members, 0),
@@ -263,7 +263,7 @@ function drawMovement({ status, newObject, oldObject, figures }: EventOf<'moveme
   const hasNewCosts = costsPer > 0 && (!oldObject || difference !== 0);
   const unit = text(`item.edit.location.movement.unit.${item.getConfig('valueMovementUnit')}`);
   return markup`${drawHeader('movement', title, source, changeForUser)}
-    ${drawFocus(writeWhole(distance, item.getDistanceUnit()), difference)}${drawInfo(info)}
+    ${drawFocus(writeRounded(distance, item.getDistanceUnit()), difference)}${drawInfo(info)}
     ${drawChips([
       drawMembers(members, oldObject?.members),
       hasNewCosts &&

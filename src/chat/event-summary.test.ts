@@ -88,6 +88,7 @@ test.each<[string, unknown, number?]>([
   ],
   ['Settle balances', { t: 'po', v: 1, ic: CAR }],
   ['New trip 121 km Lake', trip(-1, { d: 120.5, i: 'Lake' })],
+  ['New trip 0,25 km Lake', trip(-1, { d: 0.25, i: 'Lake' })],
   ['Motor hours changed 2 h', trip(0, { d: 2 }), BOAT],
   ['Motor hours start again at zero', trip(-1, { mt: 99, d: 0 }), BOAT],
   ['Balances settled', { type: 'iba', v: 1, va: '202603271700' }],

@@ -79,7 +79,7 @@ function summarizeCosts({ status, newObject, oldObject }: EventOf<'costs'>, item
   const isNew = status === 'added';
   const chips: Markup[] = [];
   if (costType === undefined || costType === GROUP_EXPENSE || costType === TRANSFER) {
-    const amount = writeWhole(value, item.getCurrencySymbol());
+    const amount = writeRounded(value, item.getCurrencySymbol());
     const background = isNew ? 'costs' : 'gray';
     chips.push(InlineInfo.getMarkup({ type: 'money', value: amount, format: false, background }));
   }
@@ -95,7 +95,7 @@ function summarizeCosts({ status, newObject, oldObject }: EventOf<'costs'>, item
 
 function summarizeMovement({ status, newObject }: EventOf<'movement'>, item: Item): Markup {
   const { distance, info } = newObject;
-  const value = writeWhole(distance, item.getDistanceUnit());
+  const value = writeRounded(distance, item.getDistanceUnit());
   const kind = status === 'finished' ? 'booking' : movementKey(item);
   const chip = InlineInfo.getMarkup({ type: 'track', value, background: status === 'added' ? 'location' : 'gray' });
   return writeLine(status && `message.item.title.${kind}.${status}`, chip, info);
@@ -103,8 +103,11 @@ function summarizeMovement({ status, newObject }: EventOf<'movement'>, item: Ite
 
 export const movementKey = (item: Item): string => (item.hasMotorHours() ? 'motorhours' : 'movement');
 
-export const writeWhole = (value: number, unit: string): string =>
-  `${formatMoney(Math.round(value), 0)}${unit && `\u00a0${unit}`}`;
+/** Small values keep their decimals: a short trip isn't one of 0 km. */
+export function writeRounded(value: number, unit: string): string {
+  const decimals = Math.abs(value) < 10 && !Number.isInteger(value) ? 2 : 0;
+  return `${formatMoney(decimals ? value : Math.round(value), decimals)}${unit && `\u00a0${unit}`}`;
+}
 
 function writeLine(titleKey: string | false | undefined, values: MarkupValue, info: string): Markup {
   return markup`${titleKey && markup`<span class="eventTitle">${text(titleKey)}</span> `}${values}${
