@@ -51,7 +51,7 @@ export class FreeItems {
       disabled: true,
       handler: () => this.onAddBooking(this.getChosen()),
     });
-    this.floatingButtons = Container.create({ cls: 'floatingButtons', items: [this.buttonAddBookings], hidden: true });
+    this.floatingButtons = Container.create({ cls: 'freeItemsButtons', items: [this.buttonAddBookings], hidden: true });
     this.floatingButtons.render(list.el);
     list.own(() => this.floatingButtons.destroy());
     list.addListener('selectionchange', () => this.onItemSelected());
