@@ -25,7 +25,7 @@ export function drawCard(row: Row): Markup {
 
 function drawPicture({ NEW_ENTRY, image, picture, name }: Row): Markup {
   const source = NEW_ENTRY ? image : getPicture(picture);
-  if (source) return markup`<img src="${source}" alt="" loading="lazy">`;
+  if (source) return markup`<img class="${NEW_ENTRY && 'invitation'}" src="${source}" alt="" loading="lazy">`;
   return markup`<span class="itemLetter">${getFirstLetter(name)}</span>`;
 }
 
