@@ -129,7 +129,7 @@ export class FormShare extends RecordForm {
   }
 
   protected override getItemName(): string {
-    return this.hasManyItems ? '' : super.getItemName();
+    return this.hasManyItems ? this.bookedItems.map(({ name }) => name).join(', ') : super.getItemName();
   }
 
   private getTitle(): string {
