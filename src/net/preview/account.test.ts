@@ -72,17 +72,19 @@ it('speaks the user’s language', async () => {
   expect(await read(4)).toEqual([undefined, '0', '145', -35]);
 });
 
-it('has one balance period of the car behind it and two before it, and nobody speaks in the future, at every hour and everywhere', async () => {
+it('has one balance period of the car behind it and two before it, and all is said in order and nothing in the future, at every hour and everywhere', async () => {
   for (const place of ['Pacific/Kiritimati', 'Pacific/Pago_Pago', 'Europe/Berlin']) {
     vi.stubEnv('TZ', place);
     for (let hour = 0; hour < 24; hour++) {
       vi.setSystemTime(Date.UTC(2027, 2, 28, hour, 5));
       const { sync } = (await ask('bin/appConfig', { uid: FIRST })) as ClientAnswer;
       const chats = sync?.data.find(({ code }) => code === 3)?.object as SyncObject<3>;
-      const times = Object.values(chats.newMessages).flatMap(({ messages }) =>
-        messages.map(({ createTime }) => createTime),
-      );
-      expect(Math.max(...times.map((time) => Number(parseDate(`${time} UTC`))))).toBeLessThan(Date.now());
+      for (const { messages, itemName } of Object.values(chats.newMessages)) {
+        const inOrder = [...messages].sort((one, other) => Number(one.chatCode) - Number(other.chatCode));
+        const times = inOrder.map(({ createTime }) => Number(parseDate(`${createTime} UTC`)));
+        expect(times, itemName).toEqual([...times].sort((one, other) => one - other));
+        expect(times.at(-1)).toBeLessThan(Date.now());
+      }
       const items = sync?.data.find(({ code }) => code === 1)?.object as SyncObject<1>;
       const [past, ...future] = items.modifiedObjects[0]?.shares?.object ?? [];
       expect(Number(parseDate(past?.toDate)), `${place}, ${hour}:05`).toBeLessThan(Date.now());

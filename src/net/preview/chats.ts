@@ -86,9 +86,9 @@ function createMessage([chatCode, fromUserCode, day, time, said]: Line): ChatMes
   };
 }
 
-/** What would only be said later today was said yesterday. */
+/** What would only be said later today was said yesterday. Days are universal: so all keeps its order everywhere. */
 function getPastTime(hours: number, time: string): string {
-  const written = `${getDate(hours)} ${time}`;
+  const written = `${new Date(now() - hours * 3_600_000).toISOString().slice(0, 10)} ${time}`;
   return Number(parseDate(`${written} UTC`)) > now() ? getPastTime(hours + 24, time) : written;
 }
 
@@ -105,17 +105,17 @@ function tellBoat(): Line[] {
   return [
     [136_940, ME, 24, '08:00:36', event('im', -1, trip)],
     [136_932, ME, 24, '07:35:58', { text: 'Did anybody see the life jackets?' }],
-    [1742, ME, 24, '14:26:14', { text: 'Klingt gut, ich bin dabei!' }],
-    [1741, '47', 24, '14:24:08', booked(524, -1, '2013-03-30 10:00', '2013-03-31 16:00', SAILING_GERMAN)],
-    [1740, ME, 24, '14:23:01', moved(54.3233, 10.1394)],
-    [1739, '47', 24, '14:19:50', { text: 'Wo liegt das Boot jetzt?' }],
-    [1723, ME, 24, '22:28:24', { text: 'I will bring something to eat.' }],
-    [1719, '47', 24, '21:53:08', booked(519, -1, '2013-03-23 09:00', '2013-03-24 19:00', SAILING)],
-    [1720, ME, 24, '21:52:11', moved(37.8087, -122.4098)],
-    [1718, '47', 24, '21:51:50', { text: 'Where did you leave it?' }],
-    [1717, ME, 24, '21:49:40', { text: 'The new sail is here. It looks great!' }],
-    [1707, ME, 24, '21:07:54', NEW_PICTURE],
-    [1716, '47', 24, '21:33:07', JOINED],
+    [1742, ME, 48, '14:26:14', { text: 'Klingt gut, ich bin dabei!' }],
+    [1741, '47', 48, '14:24:08', booked(524, -1, '2013-03-30 10:00', '2013-03-31 16:00', SAILING_GERMAN)],
+    [1740, ME, 48, '14:23:01', moved(54.3233, 10.1394)],
+    [1739, '47', 48, '14:19:50', { text: 'Wo liegt das Boot jetzt?' }],
+    [1723, ME, 72, '22:28:24', { text: 'I will bring something to eat.' }],
+    [1719, '47', 72, '21:52:08', booked(519, -1, '2013-03-23 09:00', '2013-03-24 19:00', SAILING)],
+    [1720, ME, 72, '21:52:11', moved(37.8087, -122.4098)],
+    [1718, '47', 72, '21:51:50', { text: 'Where did you leave it?' }],
+    [1717, ME, 72, '21:49:40', { text: 'The new sail is here. It looks great!' }],
+    [1707, ME, 72, '21:07:54', NEW_PICTURE],
+    [1716, '47', 72, '21:33:07', JOINED],
   ];
 }
 
@@ -168,7 +168,7 @@ function tellCar(): Line[] {
     sa: 0,
     mo: 1,
     bo: 0,
-    va: `${getDate(24, 'Ymd')}2120`,
+    va: `${getDate(24, 'Ymd')}1620`,
     i: text('app.demo.car.msg3'),
     s: 3,
   };
@@ -178,7 +178,7 @@ function tellCar(): Line[] {
       48: { b: -1100.6667, d: -42.97 },
       47: { b: 519.3333, d: -23.69 },
     },
-    dc: { [ME]: { tm: 43 }, 347: { tm: 120 }, 47: { tm: 66 } },
+    dc: { [ME]: { tm: 43 }, 48: { tm: 120 }, 47: { tm: 66 } },
     dcTB: 0,
     dcTM: 229,
   };
@@ -187,10 +187,10 @@ function tellCar(): Line[] {
   const lake = getDate(-76);
   return [
     [1345, ME, 24, '14:26:14', { text: text('app.demo.car.msg4') }],
-    [1723, ME, 24, '22:28:24', { text: text('app.demo.car.msg2') }],
-    [1719, '47', 24, '21:53:08', booked(519, -1, `${lake} 17:00`, `${lake} 20:00`, text('app.demo.car.msg1'))],
-    [1720, ME, 24, '21:20:22', event('ic', '-1', fuel, balances)],
-    [1721, ME, 24, '21:52:11', moved(35.8989, 14.5146)],
+    [1723, ME, 24, '17:28:24', { text: text('app.demo.car.msg2') }],
+    [1719, '47', 24, '15:53:08', booked(519, -1, `${lake} 17:00`, `${lake} 20:00`, text('app.demo.car.msg1'))],
+    [1720, ME, 24, '16:20:22', event('ic', '-1', fuel, balances)],
+    [1721, ME, 24, '16:52:11', moved(35.8989, 14.5146)],
     [123_046, ME, 0, '21:30:25', event('ib', 2, weekly, { dc: { [ME]: { t: 386.65, d: 47.9833 } } })],
   ];
 }
