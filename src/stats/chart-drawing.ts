@@ -280,18 +280,21 @@ class Drawing {
       beforeDatasetsDraw: ({ ctx, chartArea, scales }) => {
         ctx.save();
         ctx.font = `${size}px ${family}`;
-        let free = chartArea.left;
-        for (const { index, text } of marks) {
-          const x = scales.x!.getPixelForValue(index);
-          // Where they stand too close, only some are drawn.
-          if (x < free) continue;
+        ctx.textAlign = 'center';
+        const places = marks.map(({ index }) => scales.x!.getPixelForValue(index));
+        const widths = marks.map(({ text }) => ctx.measureText(text).width);
+        const gap = Math.min(...places.slice(1).map((x, index) => x - places[index]!));
+        // Where they stand too close, every second one is drawn, or every third: the latest always is.
+        const step = Math.max(1, Math.ceil((Math.max(...widths) + size) / gap));
+        for (let place = marks.length - 1; place >= 0; place -= step) {
+          const [x, half] = [places[place]!, widths[place]! / 2];
+          const top = chartArea.top + size * 1.5;
           ctx.fillStyle = lineColor;
-          ctx.fillRect(x, chartArea.top, 1, chartArea.height);
-          const end = x + ctx.measureText(text).width + size;
-          if (end > chartArea.right) continue;
+          ctx.fillRect(x, top, 1, chartArea.bottom - top);
           ctx.fillStyle = color;
-          ctx.fillText(text, x + size / 3, chartArea.top + size);
-          free = end;
+          // At the edge, the text stays within the chart.
+          const middle = Math.min(Math.max(x, chartArea.left + half), chartArea.right - half);
+          ctx.fillText(marks[place]!.text, middle, chartArea.top + size);
         }
         ctx.restore();
       },
