@@ -8,6 +8,7 @@ import { PositionPicker } from '../../components/map/position-picker.ts';
 import { isShown, type PictureEntry, type StoredPicture } from '../../components/pictures/picture-entry.ts';
 import { PictureLib } from '../../components/pictures/picture-strip.ts';
 import { TemporaryUploads } from '../../components/pictures/temporary-uploads.ts';
+import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { createInsertId } from '../../core/helpers.ts';
 import type { PromotionStatus, TextsAnswer } from '../../core/protocol.ts';
@@ -272,6 +273,7 @@ export class ViewPromotion extends Panel {
     if (!super.onSaveAction()) return false;
     const { record, uploads } = this;
     this.setSaving(true);
+    const wasInReview = !record.isNew() && record.data.status === IN_REVIEW;
     record.data.link = AdHelper.compileLink(AD, record, this.getPicture()).link;
     record.data.changedFields = record.getChangedFields();
     dispatch({
@@ -280,7 +282,11 @@ export class ViewPromotion extends Panel {
       data: record,
       uploads,
       insertId: this.viewConfig.insertId!,
-      callback: () => {
+      callback: ({ success }) => {
+        const isToReview = success && !wasInReview && record.data.status === IN_REVIEW;
+        if (isToReview && !this.viewConfig.superUser) {
+          alert({ title: text('promo.list.status.2'), msg: text('promo.add.saved.text') });
+        }
         if (this.isDestroyed) return;
         this.setSaving(false);
         this.showState();
