@@ -261,9 +261,9 @@ class Drawing {
         const { ctx } = canvas;
         ctx.save();
         Object.assign(ctx, { fillStyle: color, font: `500 ${size}px ${family}`, textAlign: 'center' });
-        series.forEach(({ texts, values }, place) => {
+        series.forEach(({ texts }, place) => {
           canvas.getDatasetMeta(place).data.forEach(({ x, y }, index) => {
-            if (texts?.[index] && values[index]) ctx.fillText(texts[index], x, y - size / 2);
+            if (texts?.[index]) ctx.fillText(texts[index], x, y - size / 2);
           });
         });
         ctx.restore();

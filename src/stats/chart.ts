@@ -47,11 +47,12 @@ const MOST_FIGURES = 16;
 
 /** The chart in words: its title and the figures; when they are many, what each series comes to. */
 export function describeChart(chart: Chart): string {
-  const { title, kind, labels, series } = chart;
+  const { title, kind, labels, series, reactsToTouch } = chart;
   const places = kind === 'pie' ? [''] : labels;
   const figures = places.flatMap((label, index) =>
     series
-      .filter(({ values }) => values[index])
+      // Nothing is said of nothing, unless it is written in the chart.
+      .filter(({ values, texts }) => values[index] || (!reactsToTouch && texts?.[index]))
       .map(({ name, values, texts }) => {
         const names = [...new Set([label, name])].filter(Boolean).join(', ');
         return writeLabel(names, texts?.[index] ?? writeValue(chart, values[index]!));
