@@ -63,9 +63,9 @@ async function rest(month: string, first: string, last: string, count: number): 
   });
 }
 
-const toJune = () => rest('june 2026', '2026-5-31', '2026-7-4', 35);
-const toJuly = () => rest('july 2026', '2026-6-28', '2026-8-1', 35);
-const toAugust = () => rest('august 2026', '2026-7-26', '2026-9-5', 42);
+const toJune = () => rest('June 2026', '2026-5-31', '2026-7-4', 35);
+const toJuly = () => rest('July 2026', '2026-6-28', '2026-8-1', 35);
+const toAugust = () => rest('August 2026', '2026-7-26', '2026-9-5', 42);
 
 describe('the months', () => {
   beforeEach(() => show({ weekstart: 0, value: june(11) }));

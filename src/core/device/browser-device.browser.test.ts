@@ -20,17 +20,17 @@ test('Escape goes back, unless a field or a dialog takes it', async () => {
   expect(back).toHaveBeenCalledOnce();
 });
 
-test('the history goes back to the page’s own state, but not while the page is being loaded anew', () => {
-  const go = vi.spyOn(history, 'go').mockImplementation(() => {});
+test('the history goes back towards the page’s own state, but not while the page is being loaded anew', () => {
+  const back = vi.spyOn(history, 'back').mockImplementation(() => {});
   const { state } = history;
   history.replaceState({ backStep: 2 }, '');
   const [first, second] = [new BackStates(() => {}), new BackStates(() => {})];
   first.setSteps(0, true);
-  expect(go).toHaveBeenCalledExactlyOnceWith(-2);
+  expect(back).toHaveBeenCalledOnce();
   window.dispatchEvent(new Event('beforeunload'));
   second.setSteps(0, true);
-  expect(go).toHaveBeenCalledOnce();
-  go.mockRestore();
+  expect(back).toHaveBeenCalledOnce();
+  back.mockRestore();
   history.replaceState(state, '');
 });
 
