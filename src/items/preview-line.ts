@@ -1,6 +1,7 @@
 import type { Code } from '../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { registered } from '../base/registry.ts';
+import { getFirstLetter } from '../core/helpers.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 
 export interface PreviewedMessage {
@@ -35,7 +36,9 @@ function namesSender({ lastMessageObject, lastMessageText }: PreviewedMessage): 
 /** In parts, since the last name is left out before the first one. */
 function drawSender(name: string): Markup {
   const [first, ...others] = name.split(' ');
-  const last = others.length > 0 && markup`<span class="lastName"> ${others.join(' ')}</span>`;
+  const initial = `${getFirstLetter(others.at(-1))}.`;
+  const last =
+    others.length > 0 && markup`<span class="lastName" data-initial="${initial}"> ${others.join(' ')}</span>`;
   return markup`<b><span class="firstName">${first}</span>${last}<span class="colon">:</span></b> `;
 }
 
