@@ -46,9 +46,15 @@ export class Slideshow extends CardPanel {
     const tenantPictures = page.mandant?.bgImages?.length;
     const folder = tenantPictures ? App.config.resourcePathMandant : App.config.resourcePath;
     const number = 1 + Math.floor(Math.random() * (tenantPictures || PICTURES));
-    const address = getImageUrl(`korvalta_bg_00${number}.jpg`, folder);
+    const getAddress = (picture: number): string => getImageUrl(`korvalta_bg_00${picture}.jpg`, folder);
+    let address = getAddress(number);
     // A picture that is still on its way would wipe the last one away and show nothing.
-    if (!(await load(address)) || this.isDestroyed) return;
+    if (!(await load(address))) {
+      // Without a connection there is the one that was loaded ahead.
+      address = getAddress(1);
+      if (this.getActiveItem() || !(await load(address))) return;
+    }
+    if (this.isDestroyed) return;
     const picture = Component.create({ cls: 'viewPortPicture' });
     picture.el.style.backgroundImage = cssUrl(address);
     const before = this.getActiveItem();

@@ -1,4 +1,5 @@
 import { loadView, registerViewLoader, type ViewName } from '../base/views.ts';
+import { loadEverydayPictures } from './pictures.ts';
 
 /** Screens by name, and the module that registers them. */
 type ScreenModules = [names: ViewName[], load: () => Promise<unknown>][];
@@ -115,6 +116,7 @@ export function loadEverydayScreens(): void {
     const name = names.shift();
     // What can't be loaded now is asked for again when it is shown.
     if (name) whenIdle(() => loadView(name).then(loadNext, loadNext));
+    else whenIdle(() => void loadEverydayPictures().catch(() => {}));
   };
   loadNext();
 }

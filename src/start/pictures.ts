@@ -1,0 +1,26 @@
+import { getImageUrl } from '../core/urls.ts';
+
+/** In CSS pixels. What is larger belongs to screens that are no use without a connection. */
+const LARGEST_SIGN = 64;
+
+/**
+ * Loads the signs of buttons and rows, and what the welcome shows after a log-out, so that the browser has them when
+ * the connection is lost.
+ */
+export async function loadEverydayPictures(): Promise<void> {
+  const { default: table } = await import('../../art/resources.tsv?raw');
+  const rows = table.trim().split('\n').slice(1);
+  const signs = rows.map((row) => row.split('\t')).filter(([, size]) => Number(size) <= LARGEST_SIGN);
+  const names = ['web_korvalta_name_shadow_small.png', 'korvalta_bg_001.jpg', ...signs.map(([name]) => name!)];
+  for (const name of names) await load(getImageUrl(name));
+}
+
+/** What can't be loaded now is asked for again when it is shown. */
+function load(address: string): Promise<void> {
+  return new Promise((resolve) => {
+    const image = new Image();
+    image.onload = image.onerror = () => resolve();
+    image.fetchPriority = 'low';
+    image.src = address;
+  });
+}
