@@ -5,7 +5,7 @@ import type { FastifyInstance } from 'fastify';
 import type { Service } from './service.ts';
 import type { Settings } from './settings.ts';
 
-/** The client's pictures are asked for again when they have been shown: they are there without a connection, too. */
+/** A picture that the browser has is shown before it is asked for again, so it is there without a connection too. */
 const SHOWN_AT_ONCE = 'public, max-age=60, stale-while-revalidate=31536000';
 
 /** The built client, the users' pictures and the client's correction script. */
@@ -18,10 +18,11 @@ export function registerFiles(app: FastifyInstance, { settings, pictures }: Serv
   const client = resolve(settings.clientFolder);
   // While the client is developed, its pages come from the development server.
   if (existsSync(join(client, 'index.html'))) {
-    const [assets, images] = ['assets', join('res', 'images')].map((folder) => join(client, folder) + sep);
+    const assets = join(client, 'assets') + sep;
     const setHeaders = (response: SetHeadersResponse, path: string) => {
-      cache(response, path.startsWith(assets!));
-      if (path.startsWith(images!)) response.setHeader('cache-control', SHOWN_AT_ONCE);
+      const isFinal = path.startsWith(assets);
+      cache(response, isFinal);
+      if (!isFinal && /\.(jpg|png)$/.test(path)) response.setHeader('cache-control', SHOWN_AT_ONCE);
     };
     app.register(fastifyStatic, { root: client, cacheControl: false, preCompressed: true, setHeaders });
   }
