@@ -97,7 +97,12 @@ class Drawing {
           axis: kind === 'bar' ? 'y' : 'x',
         },
         font: this.getFont(),
-        layout: { padding: { top: this.writesAbove() ? this.getFont().size * 2 : 4, right: kind === 'pie' ? 4 : 8 } },
+        layout: {
+          padding: {
+            top: this.writesAbove() || chart.marks?.length ? this.getFont().size * 2 : 4,
+            right: kind === 'pie' ? 4 : 8,
+          },
+        },
         scales: kind === 'pie' ? {} : this.describeAxes(),
         plugins: { tooltip: this.describeTooltip() },
       },
@@ -288,13 +293,12 @@ class Drawing {
         const step = Math.max(1, Math.ceil((Math.max(...widths) + size) / gap));
         for (let place = marks.length - 1; place >= 0; place -= step) {
           const [x, half] = [places[place]!, widths[place]! / 2];
-          const top = chartArea.top + size * 1.5;
           ctx.fillStyle = lineColor;
-          ctx.fillRect(x, top, 1, chartArea.bottom - top);
+          ctx.fillRect(x, chartArea.top, 1, chartArea.height);
           ctx.fillStyle = color;
           // At the edge, the text stays within the chart.
           const middle = Math.min(Math.max(x, chartArea.left + half), chartArea.right - half);
-          ctx.fillText(marks[place]!.text, middle, chartArea.top + size);
+          ctx.fillText(marks[place]!.text, middle, chartArea.top - size / 2);
         }
         ctx.restore();
       },

@@ -147,8 +147,10 @@ test('after a refused save the form can be used, and after the first good one it
   await save('Create');
   answer({ success: false });
   expect(form.hasUnsavedValues()).toBe(true);
+  expect(client.messages).toEqual([]);
   await save('Create');
   answer({ promoCode: 12, status: 2 } as object);
+  expect(client.messages).toMatchObject([{ title: 'In review' }]);
   expect(form.hasUnsavedValues()).toBe(false);
   type('title', 'Book market');
   await save('Save');
