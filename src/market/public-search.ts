@@ -271,7 +271,9 @@ export class ViewSearch extends Panel {
   private showSearched(): void {
     const { activeSearchValue } = this.store;
     const hasFound = this.store.getTotalCount() > 1;
-    this.placeNotice.setVisible(!hasFound && !this.knewPlace);
+    const isMissed = !hasFound && !this.knewPlace;
+    this.placeNotice.setVisible(isMissed);
+    if (isMissed) this.list.scroller.scrollTo({ y: 0 });
     const key = hasFound ? 'search.resultText' : 'search.resultText.empty';
     this.setTitle(activeSearchValue ? text(key, [activeSearchValue]) : '');
   }
