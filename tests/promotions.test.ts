@@ -42,6 +42,7 @@ test('a promotion is made, approved and switched on; somebody else sees it after
   await mia.locator('.placesMap .mapCanvas').click();
   await mia.locator('.placesMap').getByRole('button', { name: 'Save' }).click();
   await form(mia).getByRole('button', { name: 'Create' }).click();
+  await mia.getByRole('alertdialog', { name: 'In review' }).getByText('OK').click();
   await form(mia).getByRole('button', { name: 'Save' }).waitFor();
   await form(mia).getByRole('button', { name: 'Back' }).click();
   await row(mia, 'Flea market').filter({ hasText: 'In review' }).waitFor();
