@@ -11,13 +11,14 @@ import { Panel } from '../../toolkit/panel.ts';
 import { answer, client, showScreen } from '../../toolkit/testing/screen.ts';
 import { type AdsViewConfig, ViewAds } from './ads-view.ts';
 
-const opened = vi.spyOn(device, 'openAddress');
+// A real window would lie over the page of all other tests.
+const opened = vi.spyOn(device, 'openAddress').mockImplementation(() => {});
 const menu = { setMenuUsable: vi.fn(), addListener: () => () => {} };
 const history = { clearHistory: vi.fn(), add: vi.fn(), goBack: vi.fn(() => true) };
 
 beforeEach(() => {
   App.config.superUser = false;
-  opened.mockReset();
+  opened.mockClear();
   registerFake('viewport', menu);
   registerFake('StoreViewHistory', history);
 });
