@@ -112,6 +112,7 @@ test('a chat with one person tells when it was read, and keeps what is not sent 
   const row = (page: Page) => page.locator('.directChats .x-list-item');
   await row(anna).click();
   await write(anna, 'See you at the boat');
+  await bubble(anna, 'right', 'See you at the boat').waitFor();
   await anna.locator('.message-right .check').last().waitFor();
   await anna.getByRole('textbox', { name: 'Message' }).fill('And bring');
   await anna.getByRole('button', { name: 'Back' }).click();
