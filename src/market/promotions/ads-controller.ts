@@ -1,6 +1,7 @@
 import type { Code } from '../../base/code.ts';
 import { dispatch, register } from '../../base/registry.ts';
 import { openView } from '../../base/views.ts';
+import { askToDeleteEntry } from '../../components/ask-to-delete.ts';
 import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range-map.ts';
 import type { PlaceMarker } from '../../components/map/places-map.ts';
 import type { TemporaryUploads } from '../../components/pictures/temporary-uploads.ts';
@@ -100,20 +101,8 @@ class AdsController {
   /** Deleting asks first. */
   changeStatus({ promoCode, status, callback }: StatusOptions): void {
     const change = (): void => send({ action: 'changeStatus', status, promoCode }, (answer) => callback?.(answer));
-    if (status !== DELETED) {
-      change();
-      return;
-    }
-    dispatch({
-      controller: 'controllerInstructions',
-      action: 'showMessages',
-      messages: {
-        title: { text: text('delete.entry'), ui: 'decline' },
-        text: '',
-        hideOnMaskTap: false,
-        buttonConfig: [{ text: text('yes'), ui: 'decline', callback: change }, { text: text('no') }],
-      },
-    });
+    if (status === DELETED) askToDeleteEntry(change);
+    else change();
   }
 
   /** Where and when a promotion was shown, or all of them. */

@@ -3,6 +3,7 @@ import type { Markup } from '../../base/markup.ts';
 import { type DataOf, DataRecord, dateField, wholeField } from '../../base/record.ts';
 import { dispatch } from '../../base/registry.ts';
 import { openViewByName, registerView } from '../../base/views.ts';
+import { askToDeleteEntry } from '../../components/ask-to-delete.ts';
 import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range-map.ts';
 import type { PlaceMarker } from '../../components/map/places-map.ts';
 import { alert } from '../../core/alert.ts';
@@ -73,16 +74,7 @@ export class ViewLinking extends AdministratorList<ModelLink> {
       send({ action: 'changeStatus', status, code }, ({ success }) => {
         if (success && !this.isDestroyed) this.search();
       });
-    dispatch({
-      controller: 'controllerInstructions',
-      action: 'showMessages',
-      messages: {
-        title: { text: text('delete.entry'), ui: 'decline' },
-        text: '',
-        hideOnMaskTap: false,
-        buttonConfig: [{ text: text('yes'), ui: 'decline', callback: change }, { text: text('no') }],
-      },
-    });
+    askToDeleteEntry(change);
   }
 
   private showLocations(code: Code): void {
