@@ -52,30 +52,53 @@ test('a cost that the device has kept arrives once, though the answer is lost an
   expect(costs?.objectCosts?.filter(({ info }) => info === 'Ferry').map(({ value }) => value)).toEqual([41.5]);
 });
 
-test('a cost that is saved when the log-in has just ended in another tab is sent after the next one', async () => {
-  const service = await Service.start();
-  const mia = await openBrowser(service, 'tablet');
-  await stayLoggedIn(mia, 'mia@example.org');
-  await refuseHints(mia);
-  await mia.locator('#panelItems').getByText('Camper van').click();
-  await mia.locator('#panelItem').getByText('Expenses').click();
-  await mia.locator('#panelItemCosts').getByRole('button', { name: 'New expense' }).click();
-  await mia.getByPlaceholder('Amount').fill('41.5');
-  await mia.getByPlaceholder('Note').fill('Ferry');
+const FERRY = {
+  enter: async (page: Page) => {
+    await page.locator('#panelItemCosts').getByRole('button', { name: 'New expense' }).click();
+    await page.getByPlaceholder('Amount').fill('41.5');
+    await page.getByPlaceholder('Note').fill('Ferry');
+  },
+  save: 'Create',
+  isSaved: ({ info }: { info?: string }) => info === 'Ferry',
+};
+const PAYMENT = {
+  enter: async (page: Page) => {
+    await page.getByText('Settle balances').click();
+    await page.locator('.floatingList .x-list-item', { hasText: 'You' }).first().click();
+  },
+  save: 'Pay',
+  isSaved: ({ costType }: { costType?: number }) => Number(costType) === 2,
+};
 
-  const other = await mia.context().newPage();
-  await other.goto('/');
-  await seeHome(other);
-  await closeHint(other);
-  await other.getByText('Log out').click();
-  await other.getByRole('button', { name: 'Yes' }).click();
-  await other.getByRole('button', { name: 'Sign up' }).waitFor();
+test.each([
+  ['an expense', FERRY],
+  ['a payment', PAYMENT],
+])(
+  '%s that is saved when the log-in has just ended in another tab is sent after the next one',
+  async (_name, entry) => {
+    const service = await Service.start();
+    const ben = await openBrowser(service, 'tablet');
+    await stayLoggedIn(ben, 'ben@example.org');
+    await refuseHints(ben);
+    const countSaved = async () => (await readVan(ben)).costs?.objectCosts?.filter(entry.isSaved).length ?? 0;
+    const before = await countSaved();
+    await ben.locator('#panelItems').getByText('Camper van').click();
+    await ben.locator('#panelItem').getByText('Expenses').click();
+    await entry.enter(ben);
 
-  await mia.getByRole('button', { name: 'Create' }).click();
-  const message = mia.getByRole('alertdialog', { name: 'Logged out' });
-  await message.getByText('stay on this device').waitFor();
-  await message.getByText('OK').click();
-  await stayLoggedIn(mia, 'mia@example.org');
-  const findFerries = async () => (await readVan(mia)).costs?.objectCosts?.filter(({ info }) => info === 'Ferry') ?? [];
-  await expect.poll(async () => (await findFerries()).map(({ value }) => value), SOON).toEqual([41.5]);
-});
+    const other = await ben.context().newPage();
+    await other.goto('/');
+    await seeHome(other);
+    await closeHint(other);
+    await other.getByText('Log out').click();
+    await other.getByRole('button', { name: 'Yes' }).click();
+    await other.getByRole('button', { name: 'Sign up' }).waitFor();
+
+    await ben.getByRole('button', { name: entry.save }).click();
+    const message = ben.getByRole('alertdialog', { name: 'Logged out' });
+    await message.getByText('stay on this device').waitFor();
+    await message.getByText('OK').click();
+    await stayLoggedIn(ben, 'ben@example.org');
+    await expect.poll(countSaved, SOON).toBe(before + 1);
+  },
+);

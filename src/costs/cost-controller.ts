@@ -4,13 +4,11 @@ import { openView } from '../base/views.ts';
 import type { TemporaryUploads } from '../components/pictures/temporary-uploads.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
-import { textMarkup } from '../core/texts.ts';
 import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
-import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
-import { tellFailure, tellNotKept } from './cost-failures.ts';
-import { type CostRequest, toDeleteRequest, toQueuedEntry, toSaveRequest } from './cost-request.ts';
+import { type CostRequest, toDeleteRequest, toSaveRequest } from './cost-request.ts';
+import { isSavedOrKept, keep, tellNotKept } from './kept-costs.ts';
 import { showPayOff } from './pay-off-sheet.ts';
 
 declare module '../base/registry.ts' {
@@ -105,23 +103,6 @@ class CostController {
   }
 }
 
-/** What was entered with a log-in that had ended waits for the next one. */
-function isSavedOrKept(answer: ClientAnswer, request: CostRequest): boolean {
-  if (answer.success) return true;
-  if (isLogInRefused(answer)) return keep(request);
-  tellFailure(answer);
-  return false;
-}
-
-/** Answers whether the device keeps the entry. From then on the balances count it. */
-function keep(request: CostRequest, offlineId?: Code): boolean {
-  const item = toQueuedEntry(request, offlineId);
-  const isKept = dispatch({ controller: 'controllerOfflineStore', action: 'addCostItem', item });
-  if (!isKept) tellNotKept();
-  else if (!offlineId && !App.config.hasConnection) tellOffline();
-  return isKept;
-}
-
 function withdraw(offlineId: Code): boolean {
   const isGone = dispatch({
     controller: 'controllerOfflineStore',
@@ -136,21 +117,6 @@ function withdraw(offlineId: Code): boolean {
 function leaveDeleted(view: CostForm): void {
   lookup('StoreViewHistory').clearScrollCache();
   view.leave();
-}
-
-/** Once on each device, also to those who don't want hints. It stays when the form goes. */
-function tellOffline(): void {
-  dispatch({
-    controller: 'controllerInstructions',
-    action: 'showMessages',
-    defaults: { highlight: 'box', ui: 'confirm' },
-    messages: {
-      title: { text: textMarkup('item.costs.offline.info.title') },
-      text: textMarkup('item.costs.offline.info.text'),
-      instructionKey: { key: 'itemCostsOfflineInfo', force: true },
-      force: true,
-    },
-  });
 }
 
 register('controllerCosts', new CostController());

@@ -1,6 +1,5 @@
 import './offline-items.css';
 import { Button } from '../base/button.ts';
-import { sameCode } from '../base/code.ts';
 import { Container } from '../base/container.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
@@ -12,8 +11,7 @@ import { App } from '../core/app.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
-import type { CostsDetailsModel } from '../model/cost.ts';
-import { OfflineItems, type OfflineItemsModel } from '../net/offline-items.ts';
+import { findPeriod, OfflineItems, type OfflineItemsModel } from '../net/offline-items.ts';
 import { offlineQueue } from '../net/offline-queue.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
@@ -81,8 +79,7 @@ export class ViewOfflineItems extends Panel {
     const entry = OfflineItems.getAt(index)?.data;
     const itemObject = lookup('TreeStore').getItem(entry?.itemCode);
     if (!entry || !itemObject) return;
-    const isEntry = ({ data }: CostsDetailsModel): boolean => sameCode(data.offlineId, entry.offlineId);
-    const period = itemObject.getAllCosts().periods.find(({ object }) => object.costs.some(isEntry));
+    const period = findPeriod(entry);
     if (!period) {
       this.list.getSelectionModel().deselectAll();
       offerToDrop(entry);

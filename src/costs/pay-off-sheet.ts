@@ -16,7 +16,8 @@ import { text, textMarkup } from '../core/texts.ts';
 import { PAY_OFF } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
 import type { FloatingList, ListOptions } from '../toolkit/floating-list.ts';
-import { tellFailure } from './cost-failures.ts';
+import type { CostRequest } from './cost-request.ts';
+import { isSavedOrKept } from './kept-costs.ts';
 import { listMembers } from './overview-rows.ts';
 import { settle, type Transfer, toCents } from './pay-off.ts';
 
@@ -157,32 +158,45 @@ class PayOff {
     panel.getButton(PAY_BUTTON)?.setLoading(true);
     panel.list.getSelectionModel().setLocked(true);
     this.stopListening();
-    const list = (panel.getSelectedRecords() as readonly TransferModel[]).map(({ data }) => this.toEntry(data));
+    const list = (panel.getSelectedRecords() as readonly TransferModel[]).map(({ data }) => this.toPayment(data));
     lookup('TreeStore').synchronize({
       url: 'itemCostsData',
       params: { action: 'batch', list: JSON.stringify(list) },
       callbackFunction: (answer) => {
         this.close();
         // Without a connection he has been told already.
-        if (!answer.success && App.config.hasConnection) tellFailure(answer);
+        if (App.config.hasConnection) isSavedOrKept(answer, ...list.map(toCostRequest));
       },
     });
   }
 
-  private toEntry({ to, value, insertId }: TransferRow): object {
+  private toPayment({ to, value, insertId }: TransferRow) {
     const time = new Date(now());
     return {
-      action: 'insert',
+      action: 'insert' as const,
       insertId,
       valuta: formatDate(time, SERVER_FORMAT),
       timezone: getTimezoneInfo(time),
       value: value.toFixed(2),
-      itemCode: this.item.itemCode,
+      itemCode: this.item.itemCode as Code,
       split: [to],
       costType: PAY_OFF,
       interval: 0,
     };
   }
+}
+
+type Payment = ReturnType<PayOff['toPayment']>;
+
+/** As the form of a cost would send it. */
+function toCostRequest({ value, timezone, split, ...payment }: Payment): CostRequest {
+  return {
+    ...payment,
+    value: Number(value),
+    info: '',
+    timezone: JSON.stringify(timezone),
+    split: JSON.stringify(split),
+  };
 }
 
 /** Stays the same until the service tells of other costs: then what was paid is among them. */

@@ -117,6 +117,27 @@ test.each([
   await until(() => expect(document.querySelectorAll('#instructionsMask > .ux-floating-overlay')).toHaveLength(told));
 });
 
+test('after a lost answer the user decides whether the same end is sent again', async () => {
+  lookup('itemOptions').showItemOptions({ item: makeItem({}), mode: 'endbook', callback: done });
+  await type('10');
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  const [{ params, callbackFunction }] = send.mock.lastCall!;
+  callbackFunction?.({ success: false, noAnswer: true }, undefined, {});
+  const question = await until(() => {
+    const found = [...document.querySelectorAll<HTMLElement>('[role=alertdialog]')].at(-1);
+    expect(found?.textContent).toContain('Try again');
+    return found!;
+  });
+  expect(done).not.toHaveBeenCalled();
+  await userEvent.click(question.querySelector('.kv-button')!);
+  await until(() => expect(send).toHaveBeenCalledTimes(2));
+  const again = send.mock.lastCall![0];
+  expect(again.params).toMatchObject({ o: params?.o, insertId: params?.insertId });
+  again.callbackFunction?.({ success: true }, undefined, {});
+  expect(done.mock.calls).toEqual([[true, expect.objectContaining({ success: true }), expect.anything()]]);
+});
+
 test('a finished booking is priced up to its end, and asked for only where members end theirs themselves', async () => {
   const prices = { hasPricePer: 1, valuePricePerHour: 3 };
   const { showOpenToCloseBookings } = lookup('itemOptions');

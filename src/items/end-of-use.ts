@@ -8,6 +8,7 @@ import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
+import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
@@ -17,7 +18,7 @@ import { PermissionHelper } from '../core/permissions.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { Position } from '../model/location.ts';
-import type { ClientAnswer } from '../net/request.ts';
+import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
 import { DistanceEntry } from './distance-entry.ts';
 import { getItemOptions, type UseOption, type UseOptionsConfig } from './use-options.ts';
@@ -62,6 +63,7 @@ class EndOfUse {
   private readonly distance?: DistanceEntry;
   private readonly insertId = createInsertId();
   private panel!: FloatingList;
+  private isSent = false;
   private isAnswered = false;
 
   constructor(private readonly options: EndOfUseOptions) {
@@ -127,7 +129,7 @@ class EndOfUse {
       this.refreshOkButton();
     });
     // A button answers before the question is gone.
-    panel.addListener('destroy', () => new DelayedTask(() => this.answer({ success: false })).delay(0));
+    panel.addListener('destroy', () => new DelayedTask(() => this.isSent || this.answer({ success: false })).delay(0));
   }
 
   private get selection() {
@@ -233,14 +235,38 @@ class EndOfUse {
         return;
       }
     }
-    lookup('TreeStore').synchronize({
+    this.isSent = true;
+    this.send(JSON.stringify(sent), (answer) => {
+      this.answer(answer, chosen);
+      // Whoever has asked may have changed the screen, which takes earlier messages away.
+      if (isPositionDenied) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
+    });
+  }
+
+  /** Sent again after a lost answer, it is the same end: nothing is entered twice. */
+  private send(options: string, done: (answer: EndOfUseAnswer) => void, wait?: boolean): void {
+    // Without one he is told so by others.
+    const { hasConnection } = App.config;
+    const tree = lookup('TreeStore');
+    tree.synchronize({
       url: 'itemData',
-      params: { a: 'sio', ic: itemCode, o: JSON.stringify(sent), insertId: this.insertId },
+      params: { a: 'sio', ic: this.item.itemCode, o: options, insertId: this.insertId },
+      wait,
       callbackFunction: (answer) => {
         this.panel.hide(true);
-        this.answer(answer as EndOfUseAnswer, chosen);
-        // Whoever has asked may have changed the screen, which takes earlier messages away.
-        if (isPositionDenied) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
+        if (!hasConnection || isAnswered(answer)) {
+          done(answer as EndOfUseAnswer);
+          return;
+        }
+        askToTryAgain((isWanted) => {
+          if (isWanted) {
+            this.send(options, done, true);
+            return;
+          }
+          done(answer as EndOfUseAnswer);
+          // The tree finds out what became of it.
+          tree.rotate();
+        });
       },
     });
   }
@@ -250,6 +276,18 @@ class EndOfUse {
     this.isAnswered = true;
     this.options.callback?.(answer.success, answer, chosen);
   }
+}
+
+function askToTryAgain(callback: (isWanted: boolean) => void): void {
+  const key = 'item.tracking.record.stop.unanswered';
+  alert({
+    ui: 'decline',
+    title: text(`${key}.title`),
+    msg: text(`${key}.text`),
+    // He has to know, whatever screen comes next.
+    force: true,
+    returnFunction: { textYes: text('try.again'), fn: (answer) => callback(answer === 'yes') },
+  });
 }
 
 /** The trip is sent later. The rest isn't: by then it may be wrong. */

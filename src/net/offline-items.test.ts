@@ -13,6 +13,8 @@ import type { TreeRequest } from './tree.ts';
 
 const KEY = 'vexa.com.app.offlineItems';
 const ME = 7;
+/** A cost that somebody else has deleted. */
+const DELETED = 66;
 
 /** Batches on their way, the oldest first. */
 const sent: TreeRequest[] = [];
@@ -22,7 +24,16 @@ const treeListeners: (() => void)[] = [];
 let items: Set<number>;
 
 const createItem = (itemCode: Code): Item =>
-  ({ itemCode, name: `Item ${itemCode}`, getPicture() {}, fireBalanceChange() {}, fireEvent() {} }) as never;
+  ({
+    itemCode,
+    name: `Item ${itemCode}`,
+    getPicture() {},
+    fireBalanceChange() {},
+    fireEvent() {},
+    getAllCosts: () => ({ periods: [{ object: { costs: listCosts() } }] }),
+  }) as never;
+const listCosts = (): object[] =>
+  offlineQueue.getAll().flatMap((data) => (data.costsCode === DELETED ? [] : [{ data }]));
 
 const readSent = (request = sent[0]): QueuedEntry[] => JSON.parse(String(request?.params?.list));
 const answer = (result: object): void => answerRequest(sent.shift(), result);
@@ -105,6 +116,7 @@ it('what the service refuses is told once, or whenever it is sent by hand, and c
   for (const callback of [undefined, undefined, () => {}]) {
     OfflineItems.syncItems(callback);
     answer({ success: true, successList: [] });
+    vi.advanceTimersByTime(0);
   }
   expect(tell).toHaveBeenCalledTimes(2);
   const [, discard] = tell.mock.lastCall?.[0].messages.buttonConfig ?? [];
@@ -114,8 +126,20 @@ it('what the service refuses is told once, or whenever it is sent by hand, and c
   expect(queued()).toEqual([['insert', 'Ferry', 30]]);
   OfflineItems.syncItems();
   answer({ success: true, successList: [] });
+  vi.advanceTimersByTime(0);
   tell.mock.lastCall?.[0].messages.buttonConfig[1].callback();
   expect([queued(), tell.mock.calls.length]).toEqual([[], 3]);
+});
+
+it('the refused change of a cost that is gone can only be given up', () => {
+  add({ action: 'update', costsCode: DELETED });
+  OfflineItems.syncItems();
+  answer({ success: true, successList: [] });
+  vi.advanceTimersByTime(0);
+  const buttons = tell.mock.lastCall?.[0].messages.buttonConfig;
+  expect(buttons).toHaveLength(2);
+  buttons[0].callback();
+  expect(queued()).toEqual([]);
 });
 
 it('shows and sends only what belongs to the user and to an item that is there', () => {

@@ -149,7 +149,8 @@ class OfflineItemsStore extends Store<OfflineItemsModel> {
     const refused = offlineQueue.getAll().filter((entry) => sent.some((other) => isSameEntry(other, entry)));
     const news = refused.filter((entry) => isByHand || !this.told.has(JSON.stringify(entry)));
     for (const entry of news) this.told.add(JSON.stringify(entry));
-    if (news.length > 0) offerToChange(news);
+    // The same answer may say that somebody has deleted the cost.
+    if (news.length > 0) new DelayedTask(() => offerToChange(news)).delay(0);
   }
 
   /** Nobody can pay for an item that is gone. */
@@ -215,21 +216,28 @@ function readList<T = Code>(json: string | undefined): T[] {
   }
 }
 
+/** The period in which an entry stands among the costs of its item. What somebody has deleted stands in none. */
+export function findPeriod({ itemCode, offlineId }: Pick<QueuedEntry, 'itemCode' | 'offlineId'>) {
+  const periods = lookup('TreeStore').getItem(itemCode)?.getAllCosts().periods ?? [];
+  return periods.find(({ object }) => object.costs.some(({ data }) => sameCode(data.offlineId, offlineId)));
+}
+
 /** The balances count these costs, but nobody else will ever see them. */
 function offerToChange(entries: readonly QueuedEntry[]): void {
   const describe = ({ itemCode, info, value }: QueuedEntry): string =>
     [lookup('TreeStore').getItem(itemCode)?.name, info, formatMoney(value, 2, '.', ',')].filter(Boolean).join(', ');
+  const canChange = entries.some(findPeriod);
   dispatch({
     controller: 'controllerInstructions',
     action: 'showMessages',
     defaults: { highlight: 'box', ui: 'decline' },
     messages: {
       title: { text: text('item.costs.offline.refused.title') },
-      text: text('item.costs.offline.refused.text', [entries.map(describe).join('; ')]),
+      text: text(`item.costs.offline.${canChange ? 'refused' : 'gone'}.text`, [entries.map(describe).join('; ')]),
       force: true,
       hideOnMaskTap: false,
       buttonConfig: [
-        { text: text('change'), ui: 'confirm', callback: showQueue },
+        ...(canChange ? [{ text: text('change'), ui: 'confirm' as const, callback: showQueue }] : []),
         { text: text('item.costs.offline.refused.drop'), callback: () => offlineQueue.drop(entries) },
         { text: text('later') },
       ],

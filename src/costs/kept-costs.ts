@@ -1,0 +1,53 @@
+import type { Code } from '../base/code.ts';
+import { dispatch } from '../base/registry.ts';
+import { tellNotSaved } from '../core/alert.ts';
+import { App } from '../core/app.ts';
+import { logError } from '../core/log.ts';
+import { text, textMarkup } from '../core/texts.ts';
+import { isRefusedAsLocked } from '../model/item-status.ts';
+import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
+import { type CostRequest, toQueuedEntry } from './cost-request.ts';
+
+/** What was entered with a log-in that had ended waits for the next one. */
+export function isSavedOrKept(answer: ClientAnswer, ...requests: CostRequest[]): boolean {
+  if (answer.success) return true;
+  if (isLogInRefused(answer)) return requests.every((request) => keep(request));
+  tellFailure(answer);
+  return false;
+}
+
+/** Answers whether the device keeps the entry. From then on the balances count it. */
+export function keep(request: CostRequest, offlineId?: Code): boolean {
+  const item = toQueuedEntry(request, offlineId);
+  const isKept = dispatch({ controller: 'controllerOfflineStore', action: 'addCostItem', item });
+  if (!isKept) tellNotKept();
+  else if (!offlineId && !App.config.hasConnection) tellOffline();
+  return isKept;
+}
+
+/** Once on each device, also to those who don't want hints. It stays when the form goes. */
+function tellOffline(): void {
+  dispatch({
+    controller: 'controllerInstructions',
+    action: 'showMessages',
+    defaults: { highlight: 'box', ui: 'confirm' },
+    messages: {
+      title: { text: textMarkup('item.costs.offline.info.title') },
+      text: textMarkup('item.costs.offline.info.text'),
+      instructionKey: { key: 'itemCostsOfflineInfo', force: true },
+      force: true,
+    },
+  });
+}
+
+/** The service hasn't taken an entry. */
+function tellFailure(answer: ClientAnswer): void {
+  if (isRefusedAsLocked(answer)) return;
+  logError('Saving item costs failed: ', answer);
+  tellNotKept();
+}
+
+/** Neither the service nor the device has it. */
+export function tellNotKept(): void {
+  tellNotSaved(text('item.costs.save.failed.msg'));
+}
