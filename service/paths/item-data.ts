@@ -8,7 +8,7 @@ import { balance as balanceItem } from '../items/balance.ts';
 import { type CheckListForm, removeCheckList, setCheckList } from '../items/checklists.ts';
 import { type EndOfUse, endUse } from '../items/end-of-use.ts';
 import { readNumber, readPosition } from '../items/input.ts';
-import { administeredItem, changeableItem, getItem as findItem, ownItem } from '../items/item.ts';
+import { administeredItem, changeableItem, getItem as findItem, ownItem, settingsOf } from '../items/item.ts';
 import { setDisplayPicture as chooseDisplayPicture, pictureIds, setItemPicture } from '../items/item-pictures.ts';
 import { countableItem, countUse, describeUse } from '../items/item-statistics.ts';
 import { deleteItem, switchOwner as handOver, transferWish } from '../items/ownership.ts';
@@ -164,7 +164,9 @@ function approveItem({ params, service: { db, outbox }, http }: UserCall): Answe
   changeSettings(db, items, decision);
   if (decision.isApproved !== DECLINED) return { success: true };
   const reason = params.text('reason').trim();
-  for (const { userCode, name, itemCodePublic } of items) {
+  // Asked a second time, since the first answer was lost, it tells nobody twice.
+  const declined = items.filter((item) => settingsOf(item).isApproved !== DECLINED);
+  for (const { userCode, name, itemCodePublic } of declined) {
     const { email, langCode } = getUser(db, userCode)!;
     const address = `${publicAddress(http.request.server).replace(/\/$/, '')}/?item=${itemCodePublic}`;
     const words = [name, reason && `${reason}\n\n`, address];

@@ -76,7 +76,7 @@ test('items that wait are approved, declined with a reason, or made private', as
     (await search<{ itemCode: number }>(ben, 'item', { s: '', pLat: 47.4, pLng: 8.5 })).rows.map((row) => row.itemCode);
   expect(await found()).toEqual([]);
   await decide(good!, 1);
-  await decide(bad!, 2, 'No <cars>, please');
+  for (let time = 0; time < 2; time++) await decide(bad!, 2, 'No <cars>, please');
   await decide(own!, 3);
   expect((await decide(good!, 4)).success).toBe(false);
   expect(await found()).toEqual([good]);

@@ -39,6 +39,12 @@ test.each<[string, Item, string[], string | undefined]>([
   ['somebody who wants to join', createItem(waiting), ['status', 'message', 'delete', 'abuse'], 'info'],
   ['a member before the approval', createItem(member, { isApproved: 0 }), ['status', 'approval', 'contact'], 'info'],
   [
+    'its owner before the approval',
+    createItem({ ...member, admin: 1 }, { isApproved: 0 }),
+    ['status', 'approval', 'change', 'contact'],
+    'info',
+  ],
+  [
     'the owner of a refused item',
     createItem({ ...member, admin: 1 }, { isApproved: 2 }),
     ['status', 'approval', 'change', 'contact'],

@@ -38,7 +38,6 @@ export interface PanelContent {
 }
 
 const UNAPPROVED = [0, 2];
-const DECLINED = 2;
 const APPROVED = [1, 3];
 
 /** Members get the item's modules. The others learn what they need before they become one. */
@@ -57,8 +56,8 @@ export function getPanelContent(item: Item): PanelContent {
 
 function listVisitorParts(item: Item, approval: number): PanelPart[] {
   if (UNAPPROVED.includes(approval)) {
-    // Once it is changed, somebody looks at it again; a private one is free at once.
-    const canChange = approval === DECLINED && isMember(item) && item.admin === 1;
+    // A private one is free at once, and one that was declined is looked at again.
+    const canChange = isMember(item) && item.admin === 1;
     return choose('status', 'approval', ...(canChange ? (['change'] as const) : []), 'contact');
   }
   if (isMember(item)) return ['status'];

@@ -1,4 +1,5 @@
 import { slideRight } from '../base/animation.ts';
+import { today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { Observable } from '../base/observable.ts';
@@ -58,8 +59,10 @@ export class TreeStore extends Observable<TreeEvents> {
   messagesList = new MessagesList();
   userGroups: UserGroupModel[] = [];
   checkLists: Record<string, CheckList> = {};
-  /** Seconds, on the service's clock. */
+  /** Up to where the service has told what changed: seconds on its clock, the time of the last change. */
   lastSyncTime?: number;
+  /** When it last told that, on this device's clock. */
+  syncedAt?: Date;
   /** Nobody hears of changes. */
   storeIsInitializing = false;
   private items = new Map<string, Item>();
@@ -258,6 +261,7 @@ export class TreeStore extends Observable<TreeEvents> {
   /** Takes the time of an answer, tells the service, and waits for the next one. */
   setSyncTime(time: number): void {
     this.lastSyncTime = time;
+    this.syncedAt = today();
     if (this.storeIsInitializing) return;
     this.startFrequentSynchronize();
     dispatch({
@@ -310,6 +314,7 @@ export class TreeStore extends Observable<TreeEvents> {
     this.filling++;
     for (const item of this.itemList) item.destroy();
     this.lastSyncTime = undefined;
+    this.syncedAt = undefined;
     this.itemList = [];
     this.items.clear();
     this.userList = [];

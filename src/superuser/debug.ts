@@ -70,9 +70,8 @@ export class ViewDebug extends Panel {
   /** Once a second, as long as the screen is shown. */
   private showLastSync(): void {
     if (this.isGone) return;
-    const { lastSyncTime } = lookup('TreeStore');
-    const time = lastSyncTime && new Date(lastSyncTime * 1000 + App.config.serverTimeDiff);
-    this.lastSync.setValue(time ? getNiceTime(time, undefined, 2, true) : '');
+    const { syncedAt } = lookup('TreeStore');
+    this.lastSync.setValue(syncedAt ? getNiceTime(syncedAt, undefined, 2, true) : '');
     this.later(TICK, () => this.showLastSync());
   }
 

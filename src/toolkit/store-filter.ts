@@ -1,7 +1,7 @@
 import { Collection } from '../base/collection.ts';
 import type { Component } from '../base/component.ts';
 import { dispatch } from '../base/registry.ts';
-import { text } from '../core/texts.ts';
+import { text, writeLabel } from '../core/texts.ts';
 import { CheckboxField, RadioField } from './checkbox.ts';
 import { DoubleSlider } from './double-slider.ts';
 import { FieldSet } from './field-set.ts';
@@ -160,15 +160,17 @@ function createSwitch<R extends Row>(name: string, entry: FilterEntry<R>): Check
 
 function createRange<R extends Row>(name: string, entry: FilterEntry<R>): DoubleSlider {
   const { label, max = 0, from = 0, to = max } = entry;
+  const describe = (start: unknown, end: unknown): string => writeLabel(label ?? '', `${start}–${end}`);
   return DoubleSlider.create({
     name,
-    label,
+    label: describe(from, to),
     maxValue: max,
     value: [Number(from), Number(to)],
     listeners: {
-      dragend(_slider, _thumb, [start, end]) {
+      dragend(slider, _thumb, [start, end]) {
         entry.from = start;
         entry.to = end;
+        slider.setLabel(describe(start, end));
       },
     },
   });

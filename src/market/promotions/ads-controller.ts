@@ -1,7 +1,7 @@
 import type { Code } from '../../base/code.ts';
 import { dispatch, register } from '../../base/registry.ts';
 import { openView } from '../../base/views.ts';
-import { askToDeleteEntry } from '../../components/ask-to-delete.ts';
+import { askToDeleteEntry } from '../../components/ask-first.ts';
 import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range-map.ts';
 import type { PlaceMarker } from '../../components/map/places-map.ts';
 import type { TemporaryUploads } from '../../components/pictures/temporary-uploads.ts';

@@ -3,7 +3,7 @@ import type { Markup } from '../../base/markup.ts';
 import { type DataOf, DataRecord, dateField, wholeField } from '../../base/record.ts';
 import { dispatch } from '../../base/registry.ts';
 import { openViewByName, registerView } from '../../base/views.ts';
-import { askToDeleteEntry } from '../../components/ask-to-delete.ts';
+import { askFirst } from '../../components/ask-first.ts';
 import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range-map.ts';
 import type { PlaceMarker } from '../../components/map/places-map.ts';
 import { alert } from '../../core/alert.ts';
@@ -57,8 +57,16 @@ export class ViewLinking extends AdministratorList<ModelLink> {
   private createOptions(row: Row): OptionSheetButton[] {
     const { LINK_TRACKING_CD: code, ITEM_CD: itemCode, USER_CD: userCode } = row;
     const options: OptionSheetButton[] = [
-      { text: text('deleteEntry'), ui: 'decline', handler: () => this.askToChange(code, DELETED) },
-      { text: text('item.edit.balance.title'), ui: 'decline', handler: () => this.askToChange(code, RESET) },
+      {
+        text: text('deleteEntry'),
+        ui: 'decline',
+        handler: () => this.askToChange(code, DELETED, text('delete.entry')),
+      },
+      {
+        text: text('item.edit.balance.title'),
+        ui: 'decline',
+        handler: () => this.askToChange(code, RESET, text('superUser.resetLink')),
+      },
     ];
     if (itemCode) {
       const showItem = (): void => openViewByName('panelItemPreview', { itemCode }, { showRendered: false });
@@ -69,12 +77,12 @@ export class ViewLinking extends AdministratorList<ModelLink> {
     return options;
   }
 
-  private askToChange(code: Code, status: number): void {
-    const change = (): void =>
+  private askToChange(code: Code, status: number, question: string): void {
+    askFirst(question, () =>
       send({ action: 'changeStatus', status, code }, ({ success }) => {
         if (success && !this.isDestroyed) this.search();
-      });
-    askToDeleteEntry(change);
+      }),
+    );
   }
 
   private showLocations(code: Code): void {
