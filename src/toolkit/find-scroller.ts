@@ -1,11 +1,13 @@
-import type { Component } from '../base/component.ts';
+import { Component } from '../base/component.ts';
 import { BasePanel } from '../base/panel.ts';
 import type { Scroller } from '../base/scroller.ts';
+import { ScrollingView } from './scrolling-view.ts';
 
-/** What moves a component along with the screen that it stands in. */
-export function findScroller(component: Component): Scroller | undefined {
-  for (let { owner } = component; owner; owner = owner.owner) {
-    if (owner instanceof BasePanel && owner.scroller?.container.contains(component.el)) return owner.scroller;
+/** What moves an element along with the list or screen that it stands in. */
+export function findScroller(el: Element): Scroller | undefined {
+  for (let component = Component.of(el); component; component = component.owner) {
+    if (!(component instanceof BasePanel || component instanceof ScrollingView)) continue;
+    if (component.scroller?.container.contains(el)) return component.scroller;
   }
   return undefined;
 }

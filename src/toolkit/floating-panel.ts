@@ -2,14 +2,13 @@ import './floating-panel.css';
 import type { Anim } from '../base/animation.ts';
 import { Animation } from '../base/animator.ts';
 import { Button } from '../base/button.ts';
-import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { isMasked, isShown, mask, pageBox, unmask } from '../base/dom.ts';
 import { slideBetween } from '../base/gestures.ts';
 import { type MarkupValue, setContent } from '../base/markup.ts';
-import { BasePanel } from '../base/panel.ts';
 import { removeFocus } from '../core/focus.ts';
 import type { MessageButton, MessageStyle } from '../core/instruction-message.ts';
+import { findScroller } from './find-scroller.ts';
 import { placeByTarget } from './floating-placement.ts';
 import { TextAreaField } from './text-area.ts';
 
@@ -259,12 +258,4 @@ function add(parent: HTMLElement, cls: string): HTMLElement {
   el.className = cls;
   parent.append(el);
   return el;
-}
-
-/** What moves the part of the page that an element stands in. */
-function findScroller(el: HTMLElement) {
-  for (let component = Component.of(el); component; component = component.owner) {
-    if (component instanceof BasePanel && component.scroller) return component.scroller;
-  }
-  return undefined;
 }

@@ -9,7 +9,7 @@ import { findScroller } from './find-scroller.ts';
  */
 export function keepAboveKeyboard(field: Component): () => void {
   const floating = field.el.closest('.ux-floating-overlay');
-  const scroller = floating ? undefined : findScroller(field);
+  const scroller = floating ? undefined : findScroller(field.el);
   const update = (): void => {
     if (floating) floating.classList.toggle('keyboardShift', device.deviceReady || getVisibleBottom() < innerHeight);
     else if (scroller) reveal(scroller, field.el);

@@ -264,7 +264,7 @@ export class PositionPicker extends Panel {
   private keepInPlace(slider: Slider, change: () => void): void {
     const { top } = slider.el.getBoundingClientRect();
     change();
-    const scroller = findScroller(this);
+    const scroller = findScroller(this.el);
     if (!scroller) return;
     const position = Math.max(0, scroller.getOffset().y + slider.el.getBoundingClientRect().top - top);
     // A short page gets the room to be scrolled that far.
