@@ -11,12 +11,22 @@ const SOON = 20;
 export function reportBackSteps(): void {
   if (!device.setBackSteps) return;
   const history = lookup('StoreViewHistory');
-  const report = new DelayedTask(() => {
-    const screens = history.countSteps();
-    device.setBackSteps?.(countLayers() + screens, screens === 0);
+  let reported = 0;
+  const count = (): number => countLayers() + history.countSteps();
+  const report = (): void => {
+    reported = count();
+    device.setBackSteps?.(reported, history.countSteps() === 0);
+  };
+  const task = new DelayedTask(report);
+  const onChange = (): void => void task.delay(SOON);
+  // The question that a back gesture has opened has its own step before the next gesture comes.
+  const reportMore = (): void => {
+    if (count() > reported) report();
+  };
+  overlayChanges.addListener('change', () => {
+    queueMicrotask(reportMore);
+    onChange();
   });
-  const onChange = (): void => void report.delay(SOON);
-  overlayChanges.addListener('change', onChange);
   history.addListener('change', onChange);
   lookup('viewport').addListener('cardSwitched', onChange);
   onChange();
