@@ -21,6 +21,8 @@ export interface PanelTarget {
 }
 
 const GAP = 20;
+/** What stays free above a target that was scrolled into view. */
+const ROOM_ABOVE = 8;
 const LAYER_ID = 'instructionsMask';
 /** Space around a round spotlight. */
 const GLOW = 15;
@@ -153,7 +155,7 @@ export class FloatingPanel extends Container {
       this.later(0, () => this.showAt(target));
       return;
     }
-    scroller.scrollTo({ y: node.offsetStart }, 200);
+    scroller.scrollTo({ y: Math.max(0, node.offsetStart - ROOM_ABOVE) }, 200);
     this.later(250, () => this.showAt(target));
   }
 
