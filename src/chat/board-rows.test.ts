@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { App } from '../core/app.ts';
-import { codesOf, toRows } from './board-rows.ts';
+import { codesOf, toNewerRows, toRows } from './board-rows.ts';
 
 const ANNA = 2;
 const BEN = 3;
@@ -45,6 +45,13 @@ test('comments on one note are one card, and each keeps its author', () => {
   const rows = toRows([comment(0, 7), comment(5, 7, BEN), comment(6, 8)]);
   expect(rows.map((row) => codesOf(row).length)).toEqual([2, 1]);
   expect(rows[0]?.data.object).toMatchObject({ compressed: [{ fromUserCode: ANNA }, { fromUserCode: BEN }] });
+});
+
+test('what comes while the conversation is open looks as it does when it is opened again', () => {
+  const messages = [write(0, 'a'), write(1, 'b'), comment(2, 7), comment(5, 7, BEN), comment(6, 7), write(8, 'c')];
+  const rows = toRows(messages.slice(0, 1));
+  for (const message of messages.slice(1)) rows.push(...toNewerRows([message], rows.at(-1)));
+  expect(rows.map(({ data }) => data)).toEqual(toRows(messages).map(({ data }) => data));
 });
 
 test('unread messages stand below a line of their own, unless all are unread', () => {

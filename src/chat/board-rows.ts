@@ -14,12 +14,25 @@ export const UNREAD = 'unreadMessages';
 
 type ChatObject = { type?: string; t?: string; newNoteChat?: { noteCode?: unknown }; compressed?: ChatObject[] };
 
+/** What a message takes at least, in pixels. */
+const LOWEST = { written: 50, card: 180 };
+
 /** The first message that is shown of a conversation: the newest ones are, and all that the user hasn't seen. */
-export function findStart(messages: readonly MessageData[], unread = 0): number {
+export function findStart(messages: readonly MessageData[], unread = 0, page = PAGE): number {
   const firstUnread = findFirstUnread(messages, unread);
   // One more tells where the unread ones begin.
   const start = firstUnread < 0 ? messages.length : firstUnread - 1;
-  return Math.max(0, Math.min(start, messages.length - PAGE));
+  return Math.max(0, Math.min(start, messages.length - page));
+}
+
+/** The first message that somebody sees who opens a conversation, in a window of this height. */
+export function findFirstSeen(messages: readonly MessageData[], unread: number, height: number): number {
+  let start = messages.length;
+  for (let room = height; room > 0 && start > 0; ) {
+    start--;
+    room -= isWritten(messages[start]?.object) ? LOWEST.written : LOWEST.card;
+  }
+  return Math.min(start, findStart(messages, unread, 0));
 }
 
 /** The first message that is shown when somebody wants to see what was before another one. */
@@ -43,11 +56,19 @@ function findFirstUnread(messages: readonly MessageData[], unread: number): numb
   return unread > 0 ? messages.findLastIndex(({ fromUserCode }) => !isMine(fromUserCode) && --left === 0) : -1;
 }
 
+/** The rows of newer messages. Those that belong to the last row so far go into it. */
+export function toNewerRows(messages: readonly MessageData[], last?: UserChatModel): UserChatModel[] {
+  return joinRows(
+    messages.map((message) => new UserChatModel(message)),
+    last,
+  );
+}
+
 const isMine = (userCode?: Code | null): boolean => sameCode(userCode, App.config.myUserCode);
 
-function joinRows(records: readonly UserChatModel[]): UserChatModel[] {
+function joinRows(records: readonly UserChatModel[], last?: UserChatModel): UserChatModel[] {
   const rows: UserChatModel[] = [];
-  let first: UserChatModel | undefined;
+  let first = last;
   for (const record of records) {
     if (first && belongsTo(first, record)) {
       join(first, record);

@@ -47,8 +47,14 @@ export class Composer extends Container {
       value: this.draft,
     });
     this.messageFieldForSheet.addListener('keyup', () => this.onTyped());
-    this.submitButton = createBarButton('button_send_chat.png', text('send'), () => this.onSubmitMessage());
+    let written = '';
+    this.submitButton = createBarButton('button_send_chat.png', text('send'), () => this.onSubmitMessage(written));
     this.submitButton.addCls('submitButton');
+    // The handler runs a moment later, when the user may have begun to type what comes next.
+    this.submitButton.addListener('beforetap', () => {
+      written = this.messageFieldForSheet.getValue().trim();
+      this.setText('');
+    });
     this.add(this.iconOptions, this.messageFieldForSheet, this.submitButton);
     this.onTyped();
   }
@@ -82,12 +88,8 @@ export class Composer extends Container {
     this.fireEvent('draft', value);
   }
 
-  onSubmitMessage(): void {
-    const value = this.messageFieldForSheet.getValue().trim();
-    const isRefused = checkDemo();
-    if (!isRefused && !value) return;
-    this.setText('');
-    if (!isRefused) this.fireEvent('sendtext', value);
+  private onSubmitMessage(written: string): void {
+    if (!checkDemo()) this.fireEvent('sendtext', written);
   }
 
   private onSubmitPicture(picture: ImageClass): void {

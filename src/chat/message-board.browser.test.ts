@@ -1,17 +1,18 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { Messages } from '../model/messages.ts';
 import { MessagesList } from '../model/messages-list.ts';
-import { client, showScreen } from '../toolkit/testing/screen.ts';
+import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { ViewMessages } from './message-board.ts';
 
 const ANNA = 2;
 
 /** What Anna has written since the log-in, an hour apart. Some messages are much longer than others. */
 function createChat(badges = 0): Messages {
-  App.config.myUserCode = 1;
+  Object.assign(App.config, { myUserCode: 1, appStatus: 2 });
   registerFake('TreeStore', { ...lookup('TreeStore'), messagesList: new MessagesList(), fireEventInternal: () => {} });
   const messages = Array.from({ length: 3000 }, (_, index) => ({
     chatCode: index + 1,
@@ -50,12 +51,29 @@ test('a client that was open for days shows the newest messages, and older ones 
 });
 
 test('it opens where the unread messages begin, however many they are', () => {
-  const board = showScreen(ViewMessages, { content: createChat(2000) });
+  const content = createChat(2000);
+  const board = showScreen(ViewMessages, { content });
   expect(topOf(board, 'No. 1001.')).toBeGreaterThan(100);
   expect(topOf(board, 'No. 1001.')).toBeLessThan(250);
   expect(rowsOf(board).length).toBeLessThan(50);
+  // Soon they count as read; the line above them stays.
+  content.badges = 0;
+  board.list.scroller.scrollTo({ y: 0 });
+  expect(board.list.store.getAt(0)?.data.text).toContain('No. 950.');
+  expect(board.el.querySelector('.unreadMessagesItem')).not.toBeNull();
   board.setScrollerToBottom();
   const end = rowsOf(board).at(-1)!;
   expect(end.textContent).toContain('No. 3000.');
   expect(end.getBoundingClientRect().bottom).toBeLessThan(board.list.el.getBoundingClientRect().bottom);
+});
+
+test('who types on at once after "Send" has sent what stood there before', async () => {
+  const onSendMessage = vi.fn();
+  const { el } = showScreen(ViewMessages, { content: createChat(), chatable: true, onSendMessage });
+  type('Message', 'Are you there?');
+  press('Send');
+  type('Message', 'And');
+  await until(() => expect(onSendMessage).toHaveBeenCalled());
+  expect(onSendMessage.mock.calls[0]?.[1]).toBe('Are you there?');
+  expect(el.querySelector('textarea')?.value).toBe('And');
 });

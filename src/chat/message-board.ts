@@ -15,7 +15,7 @@ import { playSound } from '../core/sound.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
-import { UserChatModel } from '../model/list-records.ts';
+import type { UserChatModel } from '../model/list-records.ts';
 import type { ChatCode, MessageData } from '../model/message.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { Panel } from '../toolkit/panel.ts';
@@ -23,7 +23,17 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { showBoardHints } from './board-hints.ts';
 import { BoardList } from './board-list.ts';
 import { drawBoardRow } from './board-row.ts';
-import { findEarlierStart, findStart, getKind, isWritten, toRows, UNREAD } from './board-rows.ts';
+import {
+  codesOf,
+  findEarlierStart,
+  findFirstSeen,
+  findStart,
+  getKind,
+  isWritten,
+  toNewerRows,
+  toRows,
+  UNREAD,
+} from './board-rows.ts';
 import { BoardStore } from './board-store.ts';
 import { canOpenCard, openCard } from './card-targets.ts';
 import { readChatPicture } from './chat-picture.ts';
@@ -78,6 +88,8 @@ export class ViewMessages extends Panel {
   private unReadPullService?: UnreadPull;
   private firstTimeScrollToBottom = false;
   private isLoadingOlder = false;
+  /** So many messages of others stand below the line that was above the unread ones when the screen opened. */
+  private unread = 0;
   private readonly sending = new Sending(this, this.store, (written) => this.composer.setText(written));
 
   /** A log-in that was renewed has made the conversations anew. */
@@ -203,9 +215,12 @@ export class ViewMessages extends Panel {
 
   override onViewReady(): void {
     const messages = this.messagesObject.getMessages();
-    const start = findStart(messages, this.messagesObject.badges);
+    this.unread = this.messagesObject.badges ?? 0;
+    let start = findStart(messages, this.unread);
     // The place where it was left is counted from the first message that was shown then.
-    this.showFrom(this.viewConfig.activeElement ? Math.min(start, this.findShown(messages)) : start, messages);
+    if (this.viewConfig.activeElement) start = Math.min(start, this.findShown(messages));
+    else if (this.shownRendered) start = findFirstSeen(messages, this.unread, innerHeight);
+    this.showFrom(start, messages);
     super.onViewReady();
     this.startUnReadPullService();
   }
@@ -213,6 +228,7 @@ export class ViewMessages extends Panel {
   override onViewActivated(): void {
     super.onViewActivated();
     this.adjustScrollPosition();
+    this.showPage();
     const isNote = !this.messagesObject.getMessage;
     const { iconOptions } = this.composer;
     showBoardHints(this.messagesObject, isNote && this.toolbar.el, this.viewConfig.chatable && iconOptions);
@@ -232,13 +248,20 @@ export class ViewMessages extends Panel {
   // ------------------------------------------------------------------------------------------------------ the rows
 
   loadContent(messages: readonly MessageData[]): void {
-    this.store.loadRecords(toRows(messages, this.messagesObject.badges));
+    this.store.loadRecords(toRows(messages, this.unread));
     this.toggleLoadOlderMessages.setVisible(this.hasOlder(), false);
   }
 
   private showFrom(start: number, messages: readonly MessageData[]): void {
     this.viewConfig.firstShown = start > 0 ? messages[start]?.chatCode : undefined;
     this.loadContent(messages.slice(start));
+  }
+
+  /** While the screen moves in there are only as many messages as can be seen, so that it does so at once. */
+  private showPage(): void {
+    const messages = this.messagesObject.getMessages();
+    const start = findStart(messages, this.unread);
+    if (start < this.findShown(messages)) this.list.addAbove(() => this.showFrom(start, messages));
   }
 
   /** Where the shown messages begin among all that the client has. */
@@ -260,8 +283,13 @@ export class ViewMessages extends Panel {
     const [first] = added;
     if (!first) return;
     const { range, position } = this.list.scroller.getAxis('vertical');
-    this.store.add(...added.map((message) => new UserChatModel(message)));
-    const isOwn = sameCode(first.fromUserCode, App.config.myUserCode);
+    const last = this.store.getAt(this.store.getCount() - 1);
+    const rows = toNewerRows(added, last);
+    if (!rows[0] || !codesOf(rows[0]).includes(String(first.chatCode))) last?.notifyWatchers();
+    this.store.add(...rows);
+    const isMine = ({ fromUserCode }: MessageData): boolean => sameCode(fromUserCode, App.config.myUserCode);
+    if (this.unread > 0) this.unread += added.filter((message) => !isMine(message)).length;
+    const isOwn = isMine(first);
     if (!isOwn && Number(App.config.userConfig?.inAppNotificationSound) === 1) playSound('inAppNotification.mp3');
     if (isOwn || range - position < NEAR_END) this.setScrollerToBottom(true);
   }
