@@ -7,7 +7,8 @@ export interface InteractiveMap extends Observable<InteractiveMapEvents> {
   getCenter(): Position;
   panTo(position: Position): void;
   setZoom(zoom: number): void;
-  fitBounds(bounds: Bounds): void;
+  /** `covers` stands over the lower end of the map: the area is shown above it. */
+  fitBounds(bounds: Bounds, covers?: HTMLElement): void;
   addMarker(marker: MarkerOptions): MapMarker;
   /** An area in the usual colour, or in one of its own. */
   addArea(outline: readonly Position[], look?: DrawingLook): Drawing;

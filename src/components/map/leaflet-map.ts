@@ -33,6 +33,8 @@ import { getTileAddress, LARGEST_TILE_ZOOM } from './tiles.ts';
 
 /** A map whose tiles hang in a slow network can be used without them. */
 const LONGEST_WAIT = 8000;
+/** Stays free around an area, in pixels: a marker, which stands on its place, is seen whole. */
+const EDGE = 56;
 
 /** Draws maps with Leaflet. */
 class LeafletMap extends Observable<InteractiveMapEvents> implements InteractiveMap {
@@ -41,7 +43,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
   private readonly tiles?: TileLayer;
   private isDrawn = false;
   /** What is to be seen as soon as the map has a size. */
-  private wanted?: Bounds;
+  private wanted?: Parameters<InteractiveMap['fitBounds']>;
   /** Until the map stands still: its user hasn't asked for it. */
   private isMovedByClient = false;
 
@@ -150,17 +152,21 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
     this.map.setZoom(zoom);
   }
 
-  fitBounds(bounds: Bounds): void {
+  fitBounds(bounds: Bounds, covers?: HTMLElement): void {
     const { south, west, north, east } = bounds;
     const { x: width, y: height } = this.map.getSize();
-    this.wanted = width > 0 && height > 0 ? undefined : bounds;
+    this.wanted = width > 0 && height > 0 ? undefined : [bounds, covers];
     if (this.wanted) return;
     const corners: LatLngTuple[] = [
       [south, west],
       [north, east < west ? east + 360 : east],
     ];
     this.isMovedByClient = true;
-    this.map.fitBounds(corners, { padding: [48, 48], maxZoom: 16 });
+    this.map.fitBounds(corners, {
+      paddingTopLeft: [EDGE, EDGE],
+      paddingBottomRight: [EDGE, EDGE + (covers?.offsetHeight ?? 0)],
+      maxZoom: 16,
+    });
   }
 
   addMarker({ position, el, draggable = false, onDragEnd }: MarkerOptions): MapMarker {
@@ -196,7 +202,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
 
   resize(): void {
     this.map.invalidateSize({ animate: false });
-    if (this.wanted) this.fitBounds(this.wanted);
+    if (this.wanted) this.fitBounds(...this.wanted);
   }
 
   reload(): void {

@@ -70,6 +70,19 @@ test.each([
   await save(x, y);
 });
 
+test('all places are in view, above what stands over the map', async () => {
+  const markers = [0, 0.5, 1].map((north) => ({ position: new Position(47 + north, 8.5) }));
+  const slider = Container.create({ height: 160 });
+  await show({ markers: { markers, zoom: true }, controls: [slider] });
+  const [top, bottom] = [canvas().getBoundingClientRect().top, slider.el.getBoundingClientRect().top];
+  await until(() => {
+    const boxes = pins().map((pin) => pin.getBoundingClientRect());
+    expect(boxes).toHaveLength(3);
+    expect(Math.min(...boxes.map((box) => box.top))).toBeGreaterThan(top);
+    expect(Math.max(...boxes.map((box) => box.bottom))).toBeLessThan(bottom);
+  });
+});
+
 test('by keyboard, the middle of the map is the place', async () => {
   await show({ location: ZURICH, callback: picked });
   button('Set position').focus();

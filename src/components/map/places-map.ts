@@ -154,7 +154,8 @@ export class PlacesMap extends MapView {
       this.addMarkerToMap(marker);
       if (marker.circle) this.setCircle(marker.position, marker.circle);
     }
-    if (isWhole && markers.zoom && list.length > 0) this.map.fitBounds(getBounds(list.map(({ position }) => position)));
+    if (!isWhole || !markers.zoom || list.length === 0) return;
+    this.map.fitBounds(getBounds(list.map(({ position }) => position)), this.controls.el);
   }
 
   private addMarkerToMap({ position, draggable, src, info }: PlaceMarker): void {
