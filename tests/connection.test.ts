@@ -115,6 +115,10 @@ test('a log-in that ends in another tab ends here, too, and leaves the one that 
   const page = await openBrowser(service, 'tablet');
   await stayLoggedIn(page, 'mia@example.org');
   await refuseHints(page);
+  await page.locator('#panelItems').getByText('Camper van').click();
+  await page.locator('#panelItem').getByText('Notes').click();
+  await page.getByRole('button', { name: 'New note' }).click();
+  await page.getByRole('textbox', { name: 'Title' }).pressSequentially('Oil change');
 
   const other = await page.context().newPage();
   await other.goto('/');
@@ -131,7 +135,9 @@ test('a log-in that ends in another tab ends here, too, and leaves the one that 
 
   await setHidden(page, true);
   await setHidden(page, false);
-  await page.getByRole('alertdialog', { name: 'Logged out' }).getByText('OK').click();
+  const message = page.getByRole('alertdialog', { name: 'Logged out' });
+  await message.getByText('Title: Oil change').waitFor();
+  await message.getByText('OK').click();
   await page.getByRole('button', { name: 'Sign up' }).waitFor();
   await other.reload();
   await seeHome(other);

@@ -1,6 +1,7 @@
 import { sameCode } from '../base/code.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
-import { lookup, registered } from '../base/registry.ts';
+import { markup } from '../base/markup.ts';
+import { dispatch, lookup, registered } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
@@ -8,6 +9,7 @@ import { setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
+import { readTypedText } from '../core/typed-text.ts';
 import { offlineCopy } from './offline-copy.ts';
 import { offlineQueue } from './offline-queue.ts';
 import { getAccounts, storeAccounts } from './remembered-accounts.ts';
@@ -82,12 +84,28 @@ export function endRefusedLogIn(send: Send): void {
   // A start goes on by itself, and of several refused requests the first one is enough.
   if (!App.started) return;
   const hasUnsent = countUnsent().length > 0;
-  const tell = (): void =>
-    alert({
-      title: text('logout.ended.title'),
-      msg: [text('logout.ended.msg'), hasUnsent && text('logout.ended.unsent')].filter(Boolean).join(' '),
-    });
+  const typed = readTypedText();
+  const tell = (): void => tellThatEnded(hasUnsent, typed);
   endLogIn(send, { forced: true, callback: tell });
+}
+
+/** The form that was open is gone, but not what the user has typed there. */
+function tellThatEnded(hasUnsent: boolean, typed: string): void {
+  const lines = typed.split('\n').map((line) => markup`<br>${line}`);
+  dispatch({
+    controller: 'controllerInstructions',
+    action: 'showMessages',
+    messages: {
+      title: { text: text('logout.ended.title') },
+      text: markup`
+        <p>${text('logout.ended.msg')} ${hasUnsent && text('logout.ended.unsent')}</p>
+        ${typed && markup`<p>${text('logout.ended.typed')}${lines}</p>`}`,
+      hideOnMaskTap: false,
+      buttonConfig: typed
+        ? [{ text: text('copy'), callback: () => void device.copyText(typed).catch(() => {}) }, { text: 'OK' }]
+        : [],
+    },
+  });
 }
 
 /** Whatever the service says to it. */

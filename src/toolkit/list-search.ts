@@ -203,6 +203,7 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     this.isShownInFullscreen = false;
     const { list, field, bar, config } = this;
     const { el } = list;
+    const hadFocus = el.contains(document.activeElement);
     field.setValue('');
     this.updateButton();
     this.searchAnew();
@@ -214,6 +215,9 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     el.classList.remove('fullscreen-scroller');
     el.parentElement?.classList.remove('x-list-overflow');
     list.placeSearchBar(bar, Boolean(config.searchBarFixed));
+    // A phone's keyboard has to go, but who uses real keys goes on from here.
+    el.tabIndex = -1;
+    if (hadFocus) el.focus({ preventScroll: true });
     list.scroller.scrollTo({ y: 0 });
     move(el, distance - pageBox(el).top, 0);
     list.updateScrollView();

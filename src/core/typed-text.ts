@@ -1,0 +1,24 @@
+import { isShown } from '../base/dom.ts';
+import { writeLabel } from './texts.ts';
+
+type TextInput = HTMLInputElement | HTMLTextAreaElement;
+
+const KEPT = 'textarea, input:not([type=password], [type=search], [type=checkbox], [type=radio], [type=range])';
+
+/** What the user has typed into, as opposed to what a form has filled in. */
+const typed = new WeakSet<EventTarget>();
+
+if (typeof document !== 'undefined') {
+  document.addEventListener('input', ({ target }) => target && typed.add(target), { capture: true, passive: true });
+}
+
+/** What stands in the fields of the page that the user has typed into, for when it can't be saved: a line for each. */
+export function readTypedText(): string {
+  return [...document.querySelectorAll<TextInput>(KEPT)]
+    .filter((input) => typed.has(input) && input.value.trim() && isShown(input))
+    .map((input) => {
+      const label = input.labels?.[0]?.textContent || input.placeholder || input.ariaLabel;
+      return label ? writeLabel(label, input.value) : input.value;
+    })
+    .join('\n');
+}
