@@ -68,10 +68,15 @@ test('a chosen time begins with the first day of the item at the earliest', asyn
   await until(() => expect(screen.selection.selectionFrom).toEqual(created));
 });
 
-test('whoever gets no figures is told so, and may go on', () => {
+test('whoever gets no figures is told so, and may ask again', async () => {
   logIn(1);
   const screen = show();
   answer({ success: false });
   expect(screen.el.querySelector('[role=status]')?.textContent).not.toBe('');
   expect(screen.isWaiting).toBe(false);
+  press('Settings');
+  await until(() => pressInSheet('Show'));
+  await until(() => expect(client.requests).toHaveLength(2));
+  answer({ statistics } as object);
+  expect(lines(screen)).toContain('Members2');
 });

@@ -1,7 +1,7 @@
 import { Container } from '../base/container.ts';
 import { type MarkupValue, markup, setContent } from '../base/markup.ts';
 import { text } from '../core/texts.ts';
-import type { Chart, DrawnChart } from './chart.ts';
+import { type Chart, type DrawnChart, writeWhole } from './chart.ts';
 import { drawChart } from './charts.ts';
 import { paintMarks } from './color-mark.ts';
 
@@ -34,7 +34,10 @@ export class StatisticsBox extends Container {
   setLines(lines: readonly StatisticsLine[]): void {
     setContent(
       this.lines,
-      lines.map(([label, value]) => markup`<div><dt>${label}</dt><dd>${value}</dd></div>`),
+      lines.map(([label, value]) => {
+        const written = typeof value === 'number' ? writeWhole(value) : value;
+        return markup`<div><dt>${label}</dt><dd>${written}</dd></div>`;
+      }),
     );
     paintMarks(this.lines);
   }

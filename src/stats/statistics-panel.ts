@@ -191,8 +191,13 @@ export abstract class ViewStatistics extends Panel {
     sheet.show();
   }
 
+  /** Without figures, they are asked for again. */
   private recalculate(): void {
     this.setWaiting(true);
+    if (!this.hasFigures) {
+      this.refreshStatistics();
+      return;
+    }
     this.later(RECALCULATION_DELAY, () => {
       this.drawStatistics();
       this.setWaiting(false);

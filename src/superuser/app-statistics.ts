@@ -1,5 +1,6 @@
 import type { Component } from '../base/component.ts';
 import { registerView } from '../base/views.ts';
+import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { writeWhole } from '../stats/chart.ts';
 import { completeDateArray2 } from '../stats/series.ts';
@@ -94,7 +95,14 @@ export class ViewAppStatistics extends AppStatisticsScreen {
     this.performance.setChart({
       kind: 'column',
       labels: stats.map((bucket) => writeBucket(bucket, grouped)),
-      series: [{ name, color: 'var(--kv-accent)', values, texts: values.map((value) => `${value?.toFixed(1)} ms`) }],
+      series: [
+        {
+          name,
+          color: 'var(--kv-accent)',
+          values,
+          texts: values.map((value) => `${formatMoney(value ?? 0, 1, '.', ',')} ms`),
+        },
+      ],
       hasLegend: true,
       reactsToTouch: true,
       axis: { min: 0, write: (value) => `${writeWhole(value)} ms` },

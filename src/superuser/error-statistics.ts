@@ -9,6 +9,7 @@ import { registerView } from '../base/views.ts';
 import { startOfDay } from '../core/dates.ts';
 import type { ErrorStatistics } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
+import { writeWhole } from '../stats/chart.ts';
 import { completeGroupArray2, type GroupedText } from '../stats/series.ts';
 import { List } from '../toolkit/list.ts';
 import { createServiceBox } from './app-screen.ts';
@@ -71,7 +72,7 @@ function drawError({ text: message, type, count }: GroupedText): Markup {
   return markup`<div class="ux-standard-list-item-wrapper"><div class="ux-standard-list-content">
     <div class="ux-standard-list-title">${TYPES[String(type)] ?? String(type)}</div>
     <div class="ux-standard-list-text">${message}</div>
-  </div><div class="ux-standard-list-infoTop">${count}</div></div>`;
+  </div><div class="ux-standard-list-infoTop">${writeWhole(count)}</div></div>`;
 }
 
 registerView('panelErrorStatistics', ViewErrorStatistics);

@@ -2,6 +2,7 @@ import type { Component } from '../base/component.ts';
 import { registerView } from '../base/views.ts';
 import type { ServiceSummary } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
+import { writeWhole } from '../stats/chart.ts';
 import { StatisticsBox } from '../stats/statistics-box.ts';
 import { getColor } from './service-columns.ts';
 import { ServiceStatisticsScreen } from './service-screen.ts';
@@ -31,7 +32,7 @@ export class ViewServiceOverview extends ServiceStatisticsScreen<ServiceSummary>
     const counts = Object.entries(this.stats.charts.counts);
     const series = (['public', 'private'] as const).map((kind, index) => {
       const values = counts.map(([, count]) => Number(count[kind]) || 0);
-      const texts = values.map((value) => text('superUser.overview.total', [value]));
+      const texts = values.map((value) => text('superUser.overview.total', [writeWhole(value)]));
       return { name: text(`superUser.overview.${kind}`), color: getColor(index), values, texts };
     });
     this.counts.setChart({

@@ -50,10 +50,10 @@ test("the super user's home shows what the device has, and asks for another peri
   await until(() => expect(client.requests.at(-1)).toMatchObject({ period: 'today' }));
   press('This month');
   await until(() => expect(client.requests.at(-1)).toMatchObject({ period: 'thismonth' }));
-  answer(daily('thismonth', { NEW_ITEMS: 40 }));
+  answer(daily('thismonth', { NEW_ITEMS: 1240 }));
   // Its answer comes when another period is chosen.
   answer(daily('today', { NEW_ITEMS: 1 }));
-  expect(second.el.querySelector('.statBox')?.textContent).toContain('40');
+  expect(second.el.querySelector('.statBox')?.textContent).toContain('1,240');
   // Without an answer, the period is again the one whose figures are there.
   press('24h');
   await until(() => expect(client.requests.at(-1)).toMatchObject({ period: '24hours' }));

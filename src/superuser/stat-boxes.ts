@@ -1,6 +1,7 @@
 import { Component } from '../base/component.ts';
 import { markup } from '../base/markup.ts';
 import { text } from '../core/texts.ts';
+import { writeWhole } from '../stats/chart.ts';
 
 const ERRORS = ['SERVER_ERRORS', 'CLIENT_ERRORS'];
 
@@ -17,7 +18,7 @@ export class StatsBoxes extends Component {
       markup`${[...others, ...errors].map((name) => {
         const isAlarming = ERRORS.includes(name) && Number(sums[name]) > 0;
         return markup`<div class="statBox ${isAlarming && 'alarming'}">
-          <dt>${text(`superUser.stats.${name}`)}</dt><dd>${sums[name] || 0}</dd></div>`;
+          <dt>${text(`superUser.stats.${name}`)}</dt><dd>${writeWhole(sums[name] || 0)}</dd></div>`;
       })}`,
     );
   }

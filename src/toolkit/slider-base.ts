@@ -129,6 +129,10 @@ export abstract class SliderBase extends Field {
     el.ariaValueMax = String(this.maxValue);
     el.ariaValueNow = String(value);
     el.ariaValueText = text || null;
+    this.nameThumb(thumb);
+  }
+
+  private nameThumb({ el }: Thumb): void {
     el.ariaLabel = this.labelEl?.textContent || this.ariaLabel || null;
   }
 
@@ -140,7 +144,7 @@ export abstract class SliderBase extends Field {
       this.el.prepend(this.labelEl);
     }
     setContent(this.labelEl, label);
-    for (const thumb of this.thumbs) this.describe(thumb);
+    for (const thumb of this.thumbs) this.nameThumb(thumb);
     return this;
   }
 

@@ -102,5 +102,8 @@ describe('a double slider', () => {
     expect(slider.getValue()).toEqual([0, 3]);
     const toSteps = (...dates: [Date, Date]) => dates.map(mapper.getValueByDate) as [number?, number?];
     expect(slider.setValue(toSteps(new Date(2025, 0, 1), new Date(2026, 2, 29))).getValue()).toEqual([0, 2]);
+    slider.setLabel('Time');
+    const { ariaLabel, ariaValueText } = slider.getThumb(1)!.el;
+    expect([ariaLabel, ariaValueText]).toEqual(['Time', mapper.getDisplayValue(2)]);
   });
 });
