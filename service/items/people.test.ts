@@ -137,7 +137,14 @@ test('a group gives its people the items and its rights, and takes only those ba
   await mia.ask('userGroupData', { ...insert, name: 'Famly' });
   // The answer was lost.
   const { userGroupCode } = await mia.ask('userGroupData', insert);
-  expect(running.app.service.db.all('SELECT name FROM userGroups')).toEqual([{ name: 'Family' }]);
+  const listGroups = () => running.app.service.db.all('SELECT name, description FROM userGroups');
+  expect(listGroups()).toEqual([{ name: 'Family', description: '' }]);
+  // Each of these forms was opened before the other one was saved.
+  for (const change of [{ name: 'Our family' }, { description: 'All of us' }]) {
+    const changedFields = JSON.stringify(Object.keys(change));
+    await mia.ask('userGroupData', { ...group, ...change, action: 'update', userGroupCode, changedFields });
+  }
+  expect(listGroups()).toEqual([{ name: 'Our family', description: 'All of us' }]);
   const users = JSON.stringify([{ userCode: anna.userCode }, { userCode: ben.userCode }]);
   await mia.ask('userGroupData', { action: 'add', object: 'user', userGroupCode, users });
   await mia.ask('userGroupData', { action: 'add', object: 'item', userGroupCode, items: JSON.stringify([itemCode]) });
@@ -148,7 +155,7 @@ test('a group gives its people the items and its rights, and takes only those ba
   };
   expect(await admins()).toEqual(['Mia', 'Anna', 'Ben']);
   await ben.ask('treeData');
-  expect(ben.tree.userGroups[String(userGroupCode)]).toMatchObject({ name: 'Family', items: { [itemCode]: true } });
+  expect(ben.tree.userGroups[String(userGroupCode)]).toMatchObject({ name: 'Our family', items: { [itemCode]: true } });
 
   await mia.ask('userGroupData', { action: 'delete', userGroupCode });
   expect(await admins()).toEqual(['Mia']);

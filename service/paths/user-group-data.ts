@@ -1,7 +1,15 @@
 import type { PeopleAnswer } from '../../src/core/protocol.ts';
 import { addOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
-import { addGroup, addToGroup, changeGroup, getGroup, removeFromGroup, removeGroup } from '../items/groups.ts';
+import {
+  addGroup,
+  addToGroup,
+  changeGroup,
+  type GroupForm,
+  getGroup,
+  removeFromGroup,
+  removeGroup,
+} from '../items/groups.ts';
 import { readCodes, readNumber } from '../items/input.ts';
 import { type Chosen, reach } from '../items/invitations.ts';
 import { administeredItem } from '../items/item.ts';
@@ -28,7 +36,7 @@ function insert(call: UserCall): PeopleAnswer {
 function update(call: UserCall): PeopleAnswer {
   refuseOthers(call);
   const userGroupCode = codeOf(call);
-  changeGroup(call.service.db, userGroupCode, readForm(call));
+  changeGroup(call.service.db, userGroupCode, { ...readForm(call), ...readUnchanged(call) });
   return { success: true, userGroupCode };
 }
 
@@ -70,6 +78,15 @@ function refuseOthers({ user }: UserCall): void {
 
 function codeOf({ params }: UserCall): number {
   return readNumber(params.value('userGroupCode'));
+}
+
+/** What the user hasn't changed himself: somebody else may have done so since he opened the form. */
+function readUnchanged(call: UserCall): Partial<GroupForm> {
+  const changed = call.params.json('changedFields');
+  if (!Array.isArray(changed)) return {};
+  const { name, description, admin, isPublic } = getGroup(call.service.db, codeOf(call));
+  const stored = Object.entries({ name, description, admin, isPublic });
+  return Object.fromEntries(stored.filter(([field]) => !changed.includes(field)));
 }
 
 function readForm({ params }: UserCall) {

@@ -30,6 +30,10 @@ const fields = {
 
 export type UserGroupData = DataOf<typeof fields> & RowOrder;
 
+/** What the form of a group changes. */
+export const GROUP_FIELDS = ['name', 'description', 'isPublic', 'admin'] as const;
+export type GroupField = (typeof GROUP_FIELDS)[number];
+
 interface CodesOnly {
   asUserCodeArray: true;
 }
@@ -93,9 +97,12 @@ export class UserGroupModel extends DataRecord<UserGroupData> {
 
   /** Whether a form would save anything. */
   equal(other: UserGroupModel): boolean {
-    return (['name', 'description', 'isPublic', 'admin'] as const).every(
-      (name) => this.data[name] === other.data[name],
-    );
+    return this.getDifferences(other).length === 0;
+  }
+
+  /** What a form changes, as far as the two differ in it. */
+  getDifferences(other: UserGroupModel): GroupField[] {
+    return GROUP_FIELDS.filter((name) => this.data[name] !== other.data[name]);
   }
 
   /** Deletes the group after a question; the callback hears whether it is gone. */

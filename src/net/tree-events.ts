@@ -27,6 +27,8 @@ export interface TreeEvents {
   AppStoreMyUserChanged: [];
   AppStoreUserChanged: [user: User];
   AppStoreUserGroupRemoved: [userGroupCode: Code];
+  /** Somebody has changed groups, or what is in them. */
+  AppStoreUserGroupsChanged: [];
   AppStoreMessagesChanged: [conversation: Messages, messages: Message[], older: boolean];
   AppStoreBadgesChanged: [conversation: Messages, badges: number];
   AppStoreMessageSent: [conversation: Messages, message: Message];

@@ -127,7 +127,16 @@ const ITEM_EVENTS = [
   'AppStoreItemUserRemoved',
   'AppStoreItemUserChanged',
 ] as const;
-const OTHER_EVENTS = ['AppStoreMessagesChanged', 'AppStoreBadgesChanged', 'AppStoreUserChanged'] as const;
+const OTHER_EVENTS = [
+  'AppStoreMessagesChanged',
+  'AppStoreBadgesChanged',
+  'AppStoreUserChanged',
+  'AppStoreUserGroupsChanged',
+] as const;
+
+function groups(userGroups: object): SyncEntry {
+  return { code: 2, object: { modifiedObjects: [], deletedObjects: [], userGroups } } as never;
+}
 
 /** What is heard, and for each event of items what could be seen at that moment. */
 const heard: string[] = [];
@@ -191,6 +200,8 @@ test('each change is told once, when everything stands', () => {
       ['ItemNotesChanged [1]', 'ItemNoteDetailsChanged [2]'],
     ],
     ['a member who has left', [items([item(BOAT, members([], ANNA))])], ['ItemUserRemoved [11:2]']],
+    ['a group', [groups({ 4: { name: 'Family' } })], ['UserGroupsChanged ']],
+    ['the same group again', [groups({ 4: { name: 'Family' } })], []],
     ['an item that is gone', [items([], CAR)], ['ItemRemoved 10']],
   ];
   for (const [what, data, events] of steps) {

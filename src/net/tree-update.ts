@@ -26,6 +26,7 @@ import { setUserConfiguration } from './user-configuration.ts';
 interface Pending {
   items?: ItemsEntry;
   users?: UsersEntry;
+  haveGroupsChanged?: boolean;
   messages: ChatNews[];
   parameters?: SyncParameters;
   notes: InAppNote[];
@@ -43,8 +44,10 @@ export function applyEnvelope(tree: SyncedTree, envelope: SyncEnvelope, callback
   for (const { code, object } of envelope.data) {
     if (code === 0) applyUserConfiguration(tree, object as UserConfiguration);
     else if (code === 1) pending.items = object;
-    else if (code === 2) pending.users = applyUsers(tree, object);
-    else if (code === 3) pending.messages = applyMessages(tree, object);
+    else if (code === 2) {
+      pending.users = object;
+      pending.haveGroupsChanged = applyUsers(tree, object);
+    } else if (code === 3) pending.messages = applyMessages(tree, object);
     else if (code === 4 && object.length > 0) tree.messagesList.setRead(object);
     else if (code === 5 && object.checklists) tree.checkLists = object.checklists;
     else if (code === 13) setItemUserSettings(tree, object);
@@ -187,12 +190,18 @@ export function setItemUserSettings(
 
 // ------------------------------------------------------------------------------------------------------ people
 
-function applyUsers(tree: SyncedTree, entry: UsersEntry): UsersEntry {
+/** Answers whether there are other groups now, or others in them. */
+function applyUsers(tree: SyncedTree, entry: UsersEntry): boolean {
   for (const user of entry.modifiedObjects) setUser(tree, user);
+  const before = describeGroups(tree);
   tree.userGroups = Object.entries(entry.userGroups ?? {}).map(
     ([userGroupCode, group]) => new UserGroupModel({ ...group, userGroupCode }),
   );
-  return entry;
+  return describeGroups(tree) !== before;
+}
+
+function describeGroups({ userGroups }: SyncedTree): string {
+  return JSON.stringify(userGroups.map(({ data }) => data));
 }
 
 export function setUser(tree: SyncedTree, entry: UserEntry): void {
@@ -231,7 +240,7 @@ function applyMessages(tree: SyncedTree, entry: MessagesEntry): ChatNews[] {
 // ------------------------------------------------------------------------------------------------------ the end
 
 function finishUpdate(tree: SyncedTree, { force }: SyncEnvelope, pending: Pending): void {
-  const { items, users, messages, parameters, notes, copy } = pending;
+  const { items, users, haveGroupsChanged, messages, parameters, notes, copy } = pending;
   if (items) fireItemEvents(tree, items);
   for (const { userCode } of users?.modifiedObjects ?? []) {
     const user = tree.getUser(userCode);
@@ -239,6 +248,7 @@ function finishUpdate(tree: SyncedTree, { force }: SyncEnvelope, pending: Pendin
     tree.fireEvent('AppStoreUserChanged', user);
     user.objectDirty = false;
   }
+  if (haveGroupsChanged) tree.fireEvent('AppStoreUserGroupsChanged');
   if (!force) processInAppMessages({ messages, items: notes });
   const takeTime = (): void => {
     if (parameters && 'sy_ts' in parameters) tree.setSyncTime(parameters.sy_ts);

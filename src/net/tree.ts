@@ -303,7 +303,10 @@ export class TreeStore extends Observable<TreeEvents> {
       params: { action: 'delete', userGroupCode },
       callbackFunction: ({ success }) => {
         // The answer may have brought it back already.
-        if (!success && group && !this.getUserGroup(userGroupCode)) this.userGroups.push(group);
+        if (!success && group && !this.getUserGroup(userGroupCode)) {
+          this.userGroups.push(group);
+          this.fireEvent('AppStoreUserGroupsChanged');
+        }
         callback?.(success);
       },
     });

@@ -213,6 +213,7 @@ export class UserChooser implements Chooser {
       'AppStoreItemUserChanged',
       'AppStoreItemUserRemoved',
       'AppStoreUserGroupRemoved',
+      'AppStoreUserGroupsChanged',
     ] as const) {
       this.screen.listenTo(tree, event, refresh);
     }

@@ -1,10 +1,12 @@
 import './user-groups-controller.ts';
 import { expect, test } from 'vitest';
+import { Observable } from '../base/observable.ts';
 import { lookup } from '../base/registry.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';
 import { UserGroupModel } from '../model/user-group.ts';
+import type { TreeEvents } from '../net/tree-events.ts';
 import { answer, client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { ViewUserGroupForm } from './user-group-form.ts';
 
@@ -47,4 +49,19 @@ test('nobody sees a change that is not saved, and the people open without it', a
   type('name', 'Sailors');
   press('Members1');
   await until(() => expect(client.shown).toMatchObject([{ view: 'panelViewServerUserInvite' }]));
+});
+
+test('a change of somebody else shows, but not over what the user has typed', () => {
+  let group = new UserGroupModel({ userGroupCode: 7, name: 'Sailors', description: '', users: {}, items: {} });
+  const tree = new Observable<TreeEvents>();
+  const addListener = tree.addListener.bind(tree);
+  Object.assign(lookup('TreeStore'), { getUserGroup: () => group, addListener });
+  const form = showScreen(ViewUserGroupForm, { activeItem: group });
+  type('description', 'At the lake');
+  group = group.copy({ name: 'Surfers', description: 'At sea', users: { 1: true } });
+  tree.fireEvent('AppStoreUserGroupsChanged');
+  const fields = [...form.el.querySelectorAll<HTMLInputElement>('[name="name"], [name="description"]')];
+  expect(fields.map(({ value }) => value)).toEqual(['Surfers', 'At the lake']);
+  press('Save');
+  expect(client.requests.at(-1)).toMatchObject({ description: 'At the lake', changedFields: '["description"]' });
 });

@@ -11,7 +11,7 @@ import type { PeopleAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
-import { UserGroupModel } from '../model/user-group.ts';
+import { GROUP_FIELDS, type GroupField, UserGroupModel } from '../model/user-group.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { CheckboxField } from '../toolkit/checkbox.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -42,7 +42,7 @@ export class ViewUserGroupForm extends Panel {
   private compareItem!: UserGroupModel;
   private toolbar!: Toolbar;
   private saveButton!: Button;
-  private nameField!: TextField;
+  private fields!: { name: TextField; description: TextAreaField; isPublic: CheckboxField; admin: CheckboxField };
   private groupUsers!: TextFieldOption;
   private groupItems!: TextFieldOption;
 
@@ -65,12 +65,13 @@ export class ViewUserGroupForm extends Panel {
     });
     this.addDocked(this.toolbar);
     this.showTitle();
+    this.listenTo(lookup('TreeStore'), 'AppStoreUserGroupsChanged', () => this.followGroup());
     sendEventTracking({ page: 'itemNoteForm' });
   }
 
   private showTitle(): void {
-    const { name } = this.activeItem.data;
-    const isNew = this.activeItem.isNew();
+    const { name } = this.compareItem.data;
+    const isNew = this.compareItem.isNew();
     this.toolbar.setTitle(
       isNew ? { top: '', bottom: text('usergroup.add.title') } : { top: text('usergroup.title'), bottom: name },
     );
@@ -82,7 +83,7 @@ export class ViewUserGroupForm extends Panel {
     const { name, description } = this.activeItem.data;
     const nameTitle = text('promo.add.error.input_title.title');
     const descriptionTitle = text('item.notes.form.info.label');
-    this.nameField = TextField.create({
+    const nameField = TextField.create({
       name: 'name',
       ariaLabel: nameTitle,
       autoCapitalize: true,
@@ -98,12 +99,15 @@ export class ViewUserGroupForm extends Panel {
       maxLength: LONGEST_DESCRIPTION,
       value: String(description),
     });
-    for (const field of [this.nameField, descriptionField]) {
-      const onTyped = (): void => this.change(field.name as 'name', field.getValue());
+    for (const field of [nameField, descriptionField]) {
+      const onTyped = (): void => this.change(field.name as GroupField, field.getValue());
       field.addListener({ keyup: onTyped, change: onTyped });
     }
+    const isPublic = this.createFlag('isPublic', 'item.name.public');
+    const admin = this.createFlag('admin', 'usergroup.admin');
+    this.fields = { name: nameField, description: descriptionField, isPublic, admin };
     this.add(
-      FieldSet.create({ title: nameTitle, items: [this.nameField] }),
+      FieldSet.create({ title: nameTitle, items: [nameField] }),
       FieldSet.create({ title: descriptionTitle, items: [descriptionField] }),
       this.createOptions(),
     );
@@ -112,8 +116,7 @@ export class ViewUserGroupForm extends Panel {
   }
 
   private createOptions(): FieldSet {
-    const isPublic = this.createFlag('isPublic', 'item.name.public');
-    const admin = this.createFlag('admin', 'usergroup.admin');
+    const { isPublic, admin } = this.fields;
     this.groupUsers = createLink('groupUsers', 'item.button.user', 'Button_users_empty.png', '--kv-green-strong', () =>
       this.openMembers(this.groupUsers, getGroupUsersConfig),
     );
@@ -136,7 +139,7 @@ export class ViewUserGroupForm extends Panel {
     return field;
   }
 
-  private change(name: 'name' | 'description' | 'isPublic' | 'admin', value: string | boolean): void {
+  private change(name: GroupField, value: string | boolean): void {
     this.activeItem.set(name, value);
     this.updateSaveButton();
   }
@@ -151,7 +154,25 @@ export class ViewUserGroupForm extends Panel {
     this.groupItems.setDisabled(isNew);
     if (isNew) return;
     this.groupUsers.setValue(String(this.activeItem.getUserCount()));
-    this.groupItems.setValue(String(this.activeItem.getItems().length));
+    this.groupItems.setValue(String(this.activeItem.getItemCount()));
+  }
+
+  /** Somebody else has changed the group: the form shows it, but for what the user has changed himself. */
+  private followGroup(): void {
+    const group = lookup('TreeStore').getUserGroup(this.activeItem.data.userGroupCode);
+    if (!group || !this.fields) return;
+    const changed = this.activeItem.getDifferences(this.compareItem);
+    this.compareItem = group;
+    for (const name of GROUP_FIELDS.filter((field) => !changed.includes(field))) {
+      const value = group.data[name];
+      const field = this.fields[name];
+      this.activeItem.set(name, value);
+      if (field instanceof CheckboxField) field.setChecked(value === true);
+      else field.setValue(String(value));
+    }
+    this.showTitle();
+    this.showCounts();
+    this.updateSaveButton();
   }
 
   override hasUnsavedValues(): boolean {
@@ -184,34 +205,40 @@ export class ViewUserGroupForm extends Panel {
     // Blanks and a mere 0 name nothing.
     if (Number(activeItem.data.name) === 0) {
       const missing = 'item.notes.form.title.value.alert.missing.text';
-      pointAtFields('decline', [['item.notes.form.title.label', missing, this.nameField]]);
+      pointAtFields('decline', [['item.notes.form.title.label', missing, this.fields.name]]);
       return false;
     }
     this.setSaving(true);
     // The user may go on typing.
     const data = activeItem.copy();
+    const changedFields = data.getDifferences(this.compareItem);
     const isSent = lookup('controllerUserGroups').save({
       data,
+      changedFields,
       insertId: this.insertId,
-      callback: (answer) => this.onSaved(data, answer),
+      callback: (answer) => this.onSaved(data, changedFields, answer),
     });
     if (!isSent) this.setSaving(false);
     return isSent;
   }
 
-  private onSaved(saved: UserGroupModel, answer: PeopleAnswer): void {
+  private onSaved(group: UserGroupModel, changedFields: readonly GroupField[], answer: PeopleAnswer): void {
+    const { data } = group;
     if (!answer.success) {
-      alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
+      const isGone = !group.isNew() && !lookup('TreeStore').getUserGroup(data.userGroupCode);
+      const msg = text(isGone ? 'item.news.noDataFound.msg' : 'general.server.error.text');
+      alert({ title: text('general.server.error.title'), msg, ui: 'decline' });
       logError('Saving userGroup failed: ', answer);
     }
     if (this.isDestroyed) return;
     this.setSaving(false);
     if (!answer.success) return;
-    const userGroupCode = answer.userGroupCode ?? saved.data.userGroupCode;
-    saved.set('userGroupCode', userGroupCode);
+    const userGroupCode = answer.userGroupCode ?? data.userGroupCode;
     this.activeItem.set('userGroupCode', userGroupCode);
-    this.compareItem = saved;
-    this.viewConfig.activeItem = saved;
+    // The rest is as the answer has brought it.
+    const saved = Object.fromEntries(changedFields.map((name) => [name, data[name]]));
+    this.compareItem = this.compareItem.copy({ ...saved, userGroupCode });
+    this.viewConfig.activeItem = this.compareItem;
     this.showTitle();
     this.showCounts();
     this.updateSaveButton();

@@ -2,7 +2,7 @@ import { lookup, register } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';
-import type { UserGroupModel } from '../model/user-group.ts';
+import type { GroupField, UserGroupModel } from '../model/user-group.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
@@ -12,6 +12,8 @@ declare module '../base/registry.ts' {
 
 interface SaveOptions {
   data: UserGroupModel;
+  /** Of a group that is there: what the user has changed. Somebody else may have changed the rest. */
+  changedFields: readonly GroupField[];
   /** Keeps a new group whose first answer was lost from being there twice. */
   insertId: string;
   callback: (answer: PeopleAnswer) => void;
@@ -27,7 +29,7 @@ const controllerUserGroups = {
   },
 
   /** Answers false when nothing may be saved now: then the callback hears nothing. */
-  save({ data: group, insertId, callback }: SaveOptions): boolean {
+  save({ data: group, changedFields, insertId, callback }: SaveOptions): boolean {
     if (checkDemo()) return false;
     const { userGroupCode, name, description, isPublic, admin } = group.data;
     const isNew = group.isNew();
@@ -42,6 +44,7 @@ const controllerUserGroups = {
         isPublic: isPublic ? 1 : 0,
         admin: admin ? 1 : 0,
         insertId: isNew ? insertId : undefined,
+        changedFields: isNew ? undefined : JSON.stringify(changedFields),
       },
       callbackFunction: callback,
     });

@@ -43,7 +43,9 @@ export class PanelUserGroups extends Panel {
         titleBottom: text('usergroup.title'),
       }),
     );
-    this.listenTo(lookup('TreeStore'), 'AppStoreUserGroupRemoved', () => this.refreshList());
+    for (const event of ['AppStoreUserGroupRemoved', 'AppStoreUserGroupsChanged'] as const) {
+      this.listenTo(lookup('TreeStore'), event, () => this.refreshList());
+    }
     this.listen(document, 'keydown', (event) => this.onKeyDown(event));
     sendEventTracking({ page: 'items' });
   }
