@@ -12,6 +12,7 @@ import { device } from '../core/device/device.ts';
 import { setAppLanguage } from '../core/language.ts';
 import type { AccountAnswer } from '../core/protocol.ts';
 import { text, textMarkup } from '../core/texts.ts';
+import { tellUnanswered } from '../core/unanswered.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
@@ -20,7 +21,7 @@ import { Panel } from '../toolkit/panel.ts';
 import { TextField } from '../toolkit/text-field.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { type EntryForm, isConfirmationCode } from './entry-form.ts';
-import { LOG_IN_TIMEOUT, tellUnanswered } from './unanswered.ts';
+import { LOG_IN_TIMEOUT } from './log-in-timeout.ts';
 
 declare module '../base/views.ts' {
   interface Views {

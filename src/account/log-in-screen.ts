@@ -13,6 +13,7 @@ import { setAppLanguage } from '../core/language.ts';
 import type { AccountAnswer, LicenceAnswer, RememberedUser } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { AppRes, text, textMarkup } from '../core/texts.ts';
+import { tellUnanswered } from '../core/unanswered.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { User } from '../model/user.ts';
 import { forgetAccount, getAccounts, type RememberedAccount, storeAccounts } from '../net/remembered-accounts.ts';
@@ -26,7 +27,7 @@ import { TextSpacer } from '../toolkit/text-spacer.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { EntryFields } from './entry-fields.ts';
 import { type EntryForm, type EntryMode, findMistake, setsPassword } from './entry-form.ts';
-import { LOG_IN_TIMEOUT, tellUnanswered } from './unanswered.ts';
+import { LOG_IN_TIMEOUT } from './log-in-timeout.ts';
 
 declare module '../base/views.ts' {
   interface Views {

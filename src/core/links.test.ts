@@ -11,7 +11,7 @@ import { FakeDevice } from './testing/fake-device.ts';
 import { MemoryStorage } from './testing/memory-storage.ts';
 
 const PAGE = 'https://korvalta.example/app';
-const items = [{ itemCode: 47, itemCodePublic: 'pub47' }];
+const items = [{ itemCode: 47, itemCodePublic: 'pub47', invitation_accepted: true, request_accepted: true }];
 const showView = vi.fn();
 const instructions = { showMessages: vi.fn(), hideMessage: vi.fn() };
 const synchronize = vi.fn<(request: ServerRequest) => void>();
@@ -73,6 +73,20 @@ describe('a link in the address of the page', () => {
     answerRequest(request);
     expect(instructions.hideMessage.mock.lastCall?.[0]).toMatchObject({ id: 'itemInvitation' });
     expect(instructions.showMessages).toHaveBeenCalledTimes(2);
+  });
+
+  test.each([
+    ['somebody else must accept', 'ext9', { success: true }, 2, undefined],
+    ['the user is a member already', 'pub47', { success: true }, 1, 'panelItem'],
+    ['nobody answers', 'ext9', { success: false, responseInvalid: true }, 2, undefined],
+    ['the service refuses and explains it', 'ext9', { success: false }, 1, undefined],
+  ])('an invitation, when %s', (_case, code, answer, messages, view) => {
+    setAppStatus(2);
+    start(`${PAGE}?i=${code}`);
+    UniversalLinks.onHomeActive();
+    answerRequest(synchronize.mock.lastCall?.[0], answer);
+    expect(instructions.showMessages).toHaveBeenCalledTimes(messages);
+    expect(showView.mock.lastCall?.[0].view).toBe(view);
   });
 
   test('after a log-out it waits for the next user', () => {

@@ -7,6 +7,7 @@ import { buildSettings } from './build-settings.ts';
 import { device } from './device/device.ts';
 import { logError, logInfo } from './log.ts';
 import { text, textMarkup } from './texts.ts';
+import { tellUnanswered } from './unanswered.ts';
 import { URLHelper } from './urls.ts';
 
 const INVITATION = 'itemInvitation';
@@ -90,12 +91,18 @@ export const UniversalLinks = {
         },
       ],
     });
+    const itemCodeExternal = getParameter('i') ?? '';
     lookup('TreeStore').synchronize({
       url: 'itemUserData',
-      params: { action: 'accept', itemCodeExternal: getParameter('i'), tid: getParameter('tid') },
-      callbackFunction: ({ success }) => {
+      params: { action: 'accept', itemCodeExternal, tid: getParameter('tid') },
+      callbackFunction: ({ success, responseInvalid }) => {
         dispatch({ controller: 'controllerInstructions', action: 'hideMessage', id: INVITATION });
-        if (success) alert({ title: text('done'), msg: textMarkup('item.request.pending.info.text') });
+        if (responseInvalid) tellUnanswered();
+        if (!success) return;
+        // Who belongs to it already, or was invited, has nothing to wait for.
+        const item = findItem(itemCodeExternal);
+        if (item?.invitation_accepted && item.request_accepted) showItem(item);
+        else alert({ title: text('done'), msg: textMarkup('item.request.pending.info.text') });
       },
     });
     UniversalLinks.setGlobalURL();
@@ -116,16 +123,8 @@ export const UniversalLinks = {
 
   /** Shows an item by its public code; back leads to its place in the list. */
   handleShowItem(): void {
-    const item = lookup('TreeStore').getItem(getParameter('item') ?? '', 'itemCodePublic');
-    if (item) {
-      const { itemCode } = item;
-      lookup('StoreViewHistory').add({
-        view: 'panelItems',
-        config: { viewConfig: { activeElement: { activeId: itemCode, byId: 'itemCode' } } },
-      });
-      setActiveItemCode(itemCode);
-      openView('panelItem', { itemObject: item }, { history: false });
-    }
+    const item = findItem(getParameter('item') ?? '');
+    if (item) showItem(item);
     UniversalLinks.setGlobalURL();
   },
 
@@ -134,6 +133,18 @@ export const UniversalLinks = {
     UniversalLinks.setGlobalURL();
   },
 };
+
+const findItem = (itemCodePublic: string) => lookup('TreeStore').getItem(itemCodePublic, 'itemCodePublic');
+
+function showItem(item: NonNullable<ReturnType<typeof findItem>>): void {
+  const { itemCode } = item;
+  lookup('StoreViewHistory').add({
+    view: 'panelItems',
+    config: { viewConfig: { activeElement: { activeId: itemCode, byId: 'itemCode' } } },
+  });
+  setActiveItemCode(itemCode);
+  openView('panelItem', { itemObject: item }, { history: false });
+}
 
 function findObstacle(): string | undefined {
   if (App.config.pausing) return 'App is pauseing, wait for resume.';

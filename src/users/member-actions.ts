@@ -9,6 +9,7 @@ import type { Params } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import { showDirectChat } from './open-person.ts';
 import { isMe } from './people.ts';
+import { tellRefused } from './refused-people.ts';
 
 /** The account of visitors. */
 const PREVIEW_USER_CODE = 347;
@@ -98,7 +99,8 @@ export class MemberActions {
     lookup('TreeStore').synchronize({
       url: 'itemUserData',
       params: { ...params, itemCode: this.getItem().itemCode },
-      callbackFunction: () => {
+      callbackFunction: (answer) => {
+        tellRefused(text('users'), answer);
         screen.setWaiting(false);
         screen.refreshList();
       },

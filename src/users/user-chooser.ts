@@ -31,6 +31,7 @@ import { ContactsButton } from './contacts-button.ts';
 import { listMembers } from './member-list.ts';
 import { showProfile } from './open-person.ts';
 import { PersonList, type PersonRecord } from './person-list.ts';
+import { tellRefused } from './refused-people.ts';
 import { FormSharing, getPublicPage } from './share-links.ts';
 import { TypedAddress } from './typed-address.ts';
 
@@ -295,7 +296,7 @@ export class UserChooser implements Chooser {
         if (!success) {
           // The same text can be tried again.
           this.list.search?.forget();
-          this.showState('');
+          this.showState(text('login.unanswered.msg'));
           return;
         }
         const { searchResults, hasMore } = object as NonNullable<SearchAnswer['object']>;
@@ -380,10 +381,11 @@ export class UserChooser implements Chooser {
       url: `${defaults?.target}Data`,
       params: { action: 'delete', ...params, ...defaults?.params },
       timeout: TIMEOUT,
-      callbackFunction: ({ success }) => {
+      callbackFunction: (answer) => {
+        tellRefused(this.getTitle().bottom ?? '', answer);
         if (this.screen.isDestroyed) return;
         this.setWaiting(false);
-        if (success) this.refreshList();
+        if (answer.success) this.refreshList();
       },
     });
   }

@@ -51,7 +51,7 @@ test('nobody sees a change that is not saved, and the people open without it', a
   await until(() => expect(client.shown).toMatchObject([{ view: 'panelViewServerUserInvite' }]));
 });
 
-test('a change of somebody else shows, but not over what the user has typed', () => {
+test('a change of somebody else shows, but not over what the user has typed', async () => {
   let group = new UserGroupModel({ userGroupCode: 7, name: 'Sailors', description: '', users: {}, items: {} });
   const tree = new Observable<TreeEvents>();
   const addListener = tree.addListener.bind(tree);
@@ -63,5 +63,6 @@ test('a change of somebody else shows, but not over what the user has typed', ()
   const fields = [...form.el.querySelectorAll<HTMLInputElement>('[name="name"], [name="description"]')];
   expect(fields.map(({ value }) => value)).toEqual(['Surfers', 'At the lake']);
   press('Save');
-  expect(client.requests.at(-1)).toMatchObject({ description: 'At the lake', changedFields: '["description"]' });
+  const saved = { description: 'At the lake', changedFields: '["description"]' };
+  await until(() => expect(client.requests.at(-1)).toMatchObject(saved));
 });
