@@ -33,7 +33,7 @@ export function drawCostRow(cost: CostsDetailsModel, item: Item, listedUser: Cod
 /** The newest entry, above the list: who paid it, and when. */
 export function drawNewestCost({ data }: CostsDetailsModel, item: Item, fromName: Markup): Markup {
   const change = data.splitExplaination?.myBalanceChange ?? 0;
-  const background = change < 0 ? 'ux-background-hot' : change > 0 ? 'ux-background-lightGreen' : 'ux-background-white';
+  const background = change < 0 ? 'ux-background-hot' : change > 0 ? 'ux-background-lightGreen' : '';
   return drawMemberRow({
     cls: background,
     picture: getMemberPicture(data.userCode),

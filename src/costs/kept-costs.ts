@@ -1,5 +1,5 @@
 import type { Code } from '../base/code.ts';
-import { dispatch } from '../base/registry.ts';
+import { dispatch, lookup } from '../base/registry.ts';
 import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { logError } from '../core/log.ts';
@@ -12,7 +12,7 @@ import { type CostRequest, toQueuedEntry } from './cost-request.ts';
 export function isSavedOrKept(answer: ClientAnswer, ...requests: CostRequest[]): boolean {
   if (answer.success) return true;
   if (isLogInRefused(answer)) return requests.every((request) => keep(request));
-  tellFailure(answer);
+  tellFailure(answer, requests.some(isDeleted));
   return false;
 }
 
@@ -41,10 +41,18 @@ function tellOffline(): void {
 }
 
 /** The service hasn't taken an entry. */
-function tellFailure(answer: ClientAnswer): void {
+function tellFailure(answer: ClientAnswer, isGone: boolean): void {
   if (isRefusedAsLocked(answer)) return;
   logError('Saving item costs failed: ', answer);
-  tellNotKept();
+  if (isGone) tellNotSaved(text('item.news.noDataFound.msg'));
+  else tellNotKept();
+}
+
+/** Meanwhile, on another device or by an administrator. The refusal has brought the news. */
+function isDeleted({ action, itemCode, costsCode, costsIntervalCode }: CostRequest): boolean {
+  const item = lookup('TreeStore').getItem(itemCode);
+  if (action === 'insert' || !item) return false;
+  return !(costsIntervalCode ? item.getCostInterval(costsIntervalCode) : item.getCost(costsCode as Code));
 }
 
 /** Neither the service nor the device has it. */

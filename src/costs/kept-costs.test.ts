@@ -1,0 +1,22 @@
+import { expect, test, vi } from 'vitest';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { loadTexts } from '../core/testing/texts.ts';
+import { Item } from '../model/item.ts';
+import { setRecords } from '../model/testing/records.ts';
+import type { CostRequest } from './cost-request.ts';
+import { isSavedOrKept } from './kept-costs.ts';
+
+test.each([
+  ['is still there', { costsCode: 5 }, 'Please try again'],
+  ['somebody has deleted', { costsCode: 6 }, 'has been deleted'],
+  ['somebody has stopped', { costsIntervalCode: 6 }, 'has been deleted'],
+])('whoever can’t change a cost that %s is told so', (_case, code, message) => {
+  loadTexts();
+  const item = new Item({ itemCode: 10 });
+  setRecords(item, { costs: [{ costsCode: 5, userCode: 1, costType: 1, split: [1], value: 8 }] });
+  const showMessages = vi.fn();
+  registerFake('TreeStore', { getItem: () => item });
+  registerFake('controllerInstructions', { showMessages });
+  expect(isSavedOrKept({ success: false }, { action: 'update', itemCode: 10, ...code } as CostRequest)).toBe(false);
+  expect(showMessages.mock.lastCall?.[0].messages[0].text).toContain(message);
+});
