@@ -10,15 +10,15 @@ import { ViewMessages } from './message-board.ts';
 
 const ANNA = 2;
 
-/** What Anna has written since the log-in, an hour apart. Some messages are much longer than others. */
-function createChat(badges = 0): Messages {
+/** What Anna has written since the log-in: much longer messages among short ones, or short ones in one go. */
+function createChat(badges = 0, count = 3000, minutesApart = 60): Messages {
   Object.assign(App.config, { myUserCode: 1, appStatus: 2 });
   registerFake('TreeStore', { ...lookup('TreeStore'), messagesList: new MessagesList(), fireEventInternal: () => {} });
-  const messages = Array.from({ length: 3000 }, (_, index) => ({
+  const messages = Array.from({ length: count }, (_, index) => ({
     chatCode: index + 1,
     fromUserCode: ANNA,
-    text: `No. ${index + 1}. ${'More of it. '.repeat((index * 7919) % 97)}`,
-    createTime: new Date(Date.UTC(2026, 0, 1, index)),
+    text: `No. ${index + 1}. ${'More of it. '.repeat(minutesApart && (index * 7919) % 97)}`,
+    createTime: new Date(Date.UTC(2026, 0, 1, 0, index * minutesApart)),
   }));
   return new Messages({ itemCode: 10, messages: messages.reverse(), badges, hasMore: true });
 }
@@ -48,6 +48,12 @@ test('a client that was open for days shows the newest messages, and older ones 
   const again = showScreen(ViewMessages, board.viewConfig);
   again.restoreActiveElement();
   expect(topOf(again, 'No. 2951.')).toBeCloseTo(left, 0);
+});
+
+test('when all that the client has doesn’t fill the screen, the service is asked for more', () => {
+  // Written in one go, they are a single bubble.
+  showScreen(ViewMessages, { content: createChat(0, 18, 0) });
+  expect(client.requests).toMatchObject([{ url: 'chatData', oldestMessage: 1 }]);
 });
 
 test('it opens where the unread messages begin, however many they are', () => {

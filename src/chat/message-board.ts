@@ -369,6 +369,7 @@ export class ViewMessages extends Panel {
     const messages = this.messagesObject.getMessages();
     const start = findEarlierStart(this.findShown(messages));
     this.list.addAbove(() => this.showFrom(start, messages));
+    this.fillScreen();
   }
 
   /** Of a few short messages, nobody could scroll to those before. */
