@@ -173,7 +173,8 @@ class Drawing {
     const width = kind === 'bar' ? BAR_WIDTH : columnWidth;
     return {
       label: name,
-      data,
+      // Even a column of no height would leave a line.
+      data: data.map((value) => value || null),
       backgroundColor: colors,
       hoverBackgroundColor: colors,
       categoryPercentage: width,

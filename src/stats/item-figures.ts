@@ -1,10 +1,9 @@
-import { now, today } from '../base/clock.ts';
+import { now } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
-import { dispatch } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import type { ItemAnswer, ItemStatistics } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
-import { getTimezoneInfo } from '../core/time-zones.ts';
+import { askForFigures } from './figures-request.ts';
 
 const KEY = 'vexa.com.app.itemStats';
 
@@ -25,21 +24,14 @@ export function getStoredFigures(itemCode: Code): StoredFigures | undefined {
 /** Answers nothing when the service has none, or the user has logged out meanwhile. */
 export function loadFigures(itemCode: Code, callback: (figures?: StoredFigures) => void): void {
   const userCode = App.config.myUserCode as Code;
-  dispatch({
-    controller: 'controllerApp',
-    action: 'send',
-    url: 'itemData',
-    params: { action: 'statistics', itemCode, timezone: JSON.stringify(getTimezoneInfo(today())), timeout: 120_000 },
-    callbackFunction: (answer) => {
-      const { success, statistics } = answer as ItemAnswer;
-      const isSameUser = App.started && sameCode(userCode, App.config.myUserCode);
-      if (!success || !statistics || !isSameUser) {
-        callback();
-        return;
-      }
-      const figures = { statistics, refreshDate: now(), userCode };
-      StoreLocalStorage.applyToItem(KEY, { [String(itemCode)]: figures });
-      callback(figures);
-    },
+  const params = { action: 'statistics', itemCode, timeout: 120_000 };
+  askForFigures<ItemAnswer>({ url: 'itemData', params }, ({ success, statistics }) => {
+    if (!success || !statistics) {
+      callback();
+      return;
+    }
+    const figures = { statistics, refreshDate: now(), userCode };
+    StoreLocalStorage.applyToItem(KEY, { [String(itemCode)]: figures });
+    callback(figures);
   });
 }

@@ -1,6 +1,6 @@
 import type { Component } from '../base/component.ts';
 import { dispatch } from '../base/registry.ts';
-import { registerView } from '../base/views.ts';
+import { registerView, type ViewName } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getNiceTime } from '../core/dates.ts';
 import { getDemoConfig } from '../core/hints.ts';
@@ -25,26 +25,13 @@ export class ViewItemStatistics extends ItemStatisticsScreen {
 
   protected override createBoxes(): Component[] {
     const boxes: Component[] = [this.general, this.activity];
-    if (this.hasModule('hasBookings')) {
-      this.use.add(
-        this.createDetailsRow(
-          'itemStatisticsBookings',
-          text('item.statistics.booking.details'),
-          'panelItemBookingStatistics',
-        ),
-      );
-      boxes.push(this.use);
-    }
-    if (this.hasModule('hasCosts')) {
-      this.costs.add(
-        this.createDetailsRow(
-          'itemStatisticsCosts',
-          text('item.statistics.expenses.details'),
-          'panelItemCostsStatistics',
-        ),
-      );
-      boxes.push(this.costs);
-    }
+    const addBox = (box: StatisticsBox, id: string, subject: string, view: ViewName): void => {
+      box.add(this.createDetailsRow(id, text(`item.statistics.${subject}.details`), view));
+      boxes.push(box);
+    };
+    if (this.hasModule('hasBookings'))
+      addBox(this.use, 'itemStatisticsBookings', 'booking', 'panelItemBookingStatistics');
+    if (this.hasModule('hasCosts')) addBox(this.costs, 'itemStatisticsCosts', 'expenses', 'panelItemCostsStatistics');
     return boxes;
   }
 

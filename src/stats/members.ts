@@ -5,6 +5,7 @@ import { App } from '../core/app.ts';
 import { logError } from '../core/log.ts';
 import type { ItemStatistics } from '../core/protocol.ts';
 import { colorMark } from './color-mark.ts';
+import { FURTHER_COLORS } from './palette.ts';
 
 /** Somebody with figures, and his colour in all charts. */
 export interface StatisticsMember {
@@ -14,10 +15,7 @@ export interface StatisticsMember {
 }
 
 const FIRST_COLOR = '#3366cc';
-const COLORS =
-  '#dc3912 #ff9900 #109618 #990099 #0099c6 #dd4477 #66aa00 #b82e2e #316395 #994499 #22aa99 #aaaa11 #6633cc #e67300 #8b0707 #651067 #329262 #5574a6 #3b3eac #b77322 #16d620 #b91383 #f4359e #9c5935 #a9c413 #2a778d #668d1c #bea413 #0c5922 #743411'.split(
-    ' ',
-  );
+const COLORS = ['#dc3912', '#ff9900', '#109618', '#990099', '#0099c6', ...FURTHER_COLORS];
 
 /** The user himself comes first, then the others by their names. */
 export function _sortUsers(users: ItemStatistics['itemUsers']): StatisticsMember[] {

@@ -27,8 +27,7 @@ export class StatisticsBox extends Container {
       this.el.append(title);
     }
     this.el.append(this.lines);
-    if (!this.chartHeight) return;
-    this.el.append(this.chartEl);
+    if (this.chartHeight) this.el.append(this.chartEl);
   }
 
   setLines(lines: readonly StatisticsLine[]): void {

@@ -3,6 +3,7 @@ import { formatDate } from '../core/dates.ts';
 import type { StatisticsRow } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import type { Chart, ChartSeries } from '../stats/chart.ts';
+import { FURTHER_COLORS } from '../stats/palette.ts';
 import {
   type Bucket,
   type BucketOptions,
@@ -12,10 +13,7 @@ import {
 } from '../stats/series.ts';
 import type { StatisticsConfig } from '../stats/statistics-panel.ts';
 
-const COLORS =
-  '#3366cc #33a2cc #dc3912 #dc8212 #990099 #2b802e #dd4477 #66aa00 #b82e2e #316395 #994499 #22aa99 #aaaa11 #6633cc #e67300 #8b0707 #651067 #329262 #5574a6 #3b3eac #b77322 #16d620 #b91383 #f4359e #9c5935 #a9c413 #2a778d #668d1c #bea413 #0c5922 #743411'.split(
-    ' ',
-  );
+const COLORS = ['#3366cc', '#33a2cc', '#dc3912', '#dc8212', '#990099', '#2b802e', ...FURTHER_COLORS];
 const PROGNOSIS_COLOR = 'rgb(200, 200, 200)';
 
 /** What stands below a column. */

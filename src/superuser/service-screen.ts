@@ -5,7 +5,7 @@ import { logInfo } from '../core/log.ts';
 import type { ServiceStatistics } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { type StatisticsConfig, ViewStatistics } from '../stats/statistics-panel.ts';
-import { askForFigures } from './service-answers.ts';
+import { askAboutService } from './service-answers.ts';
 
 /** Figures as they have come, with those that have come later, and when that was. */
 export interface Copy<Statistics> {
@@ -72,7 +72,7 @@ export abstract class ServiceStatisticsScreen<S extends Figures = ServiceStatist
     StoreLocalStorage.removeItem(this.storageKey);
     const fromDate = this.getEnd();
     const params = { action: this.action, ...(this.canAddUp && { fromDate }) };
-    askForFigures<S>(
+    askAboutService<S>(
       params,
       ({ success, statistics }) => {
         if (this.isDestroyed) return;

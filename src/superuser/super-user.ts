@@ -21,7 +21,7 @@ import { SegmentedButton } from '../toolkit/segmented-button.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { StatsLineChart } from './activity-line.ts';
 import { showLocations } from './lists/locations-map.ts';
-import { askForFigures } from './service-answers.ts';
+import { askAboutService } from './service-answers.ts';
 import { StatsBoxes } from './stat-boxes.ts';
 
 declare module '../base/views.ts' {
@@ -109,7 +109,7 @@ export class ViewSuperUser extends Panel {
     const period = (this.statsPeriod.pressedButton?.id ?? '24hours') as StatisticsPeriod;
     const wait = done ? undefined : { target: this.dailyActivity };
     const params = { action: 'daylyStats', period };
-    askForFigures<DailyStatistics>(
+    askAboutService<DailyStatistics>(
       params,
       ({ success, statistics }) => {
         // Another period may have been chosen meanwhile.
