@@ -94,6 +94,16 @@ describe('a picker', () => {
     expect(picker.isDestroyed).toBe(true);
   });
 
+  it('takes what a wheel shows with Enter', async () => {
+    const onChange = vi.fn();
+    const picker = Picker.create({ slots: [Slot.create({ name: 'size', data: ['small', 'large'] })] });
+    picker.addListener('change', (_picker, value) => onChange(value));
+    picker.show(false);
+    await userEvent.keyboard('{ArrowDown}{Enter}');
+    await until(() => expect(onChange).toHaveBeenCalledExactlyOnceWith({ size: 'large' }));
+    picker.destroy();
+  });
+
   it('of a day fits the days to the month, in the order that the user writes dates in', () => {
     App.config.formatDate = 'm/d/Y';
     const picker = DatePicker.create({ value: new Date(2028, 0, 31), yearFrom: 2030, yearTo: 2031 });

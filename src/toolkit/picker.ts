@@ -76,10 +76,17 @@ export abstract class PickerSheet<V> extends BaseSheet {
     });
   }
 
-  /** The arrow keys turn the first wheel at once. */
+  /** The arrow keys turn the first wheel at once; Enter takes what the wheels show. */
   private onKey(event: KeyboardEvent): void {
+    const { target, key } = event;
     const [slot] = this.slots;
-    if (event.target === this.el && slot?.turnByKey(event)) slot.el.focus({ preventScroll: true });
+    const isOnWheel = this.slots.some(({ el }) => el === target);
+    if (key === 'Enter' && (isOnWheel || target === this.el)) {
+      event.preventDefault();
+      this.close('done');
+    } else if (target === this.el && slot?.turnByKey(event)) {
+      slot.el.focus({ preventScroll: true });
+    }
   }
 
   abstract getValue(): V;
