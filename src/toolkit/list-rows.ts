@@ -329,6 +329,7 @@ export class ListRows {
 
   /** The first row that isn't above a position. */
   rowAt(position: number): number {
+    if (this.blocks.length === 0) return 0;
     const index = this.blockAt(position);
     const { start, end, rows } = this.blocks[index]!;
     const top = position - this.measure()[index]!;

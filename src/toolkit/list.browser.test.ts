@@ -256,6 +256,13 @@ describe('the focus', () => {
     await userEvent.keyboard('{ArrowDown}');
     expect(focused()).toBe('Row 50');
   });
+
+  it('has no row to go to in an empty list', () => {
+    list = showList([]);
+    const rows = list.el.querySelector<HTMLElement>('.x-list-rows')!;
+    rows.focus();
+    expect(document.activeElement).toBe(rows);
+  });
 });
 
 describe('buttons behind a row', () => {

@@ -12,12 +12,13 @@ import { App } from '../core/app.ts';
 import { getDistanceOf2Points } from '../core/numbers.ts';
 import type { ItemPreview, UserProfileAnswer, UserStatistics } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
+import { tellUnanswered } from '../core/unanswered.ts';
 import { getUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
 import { createPreviewedItem } from '../model/previewed-item.ts';
 import { User } from '../model/user.ts';
-import type { Params } from '../net/request.ts';
+import { isAnswered, type Params } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
@@ -85,8 +86,11 @@ export class ViewSearchUserProfile extends Panel {
       url: 'userProfile',
       params: { userCode },
       wait: { target: this.getBody() },
-      callbackFunction: ({ success, object }) => {
-        if (this.isDestroyed || !success || !object) return;
+      callbackFunction: (answer) => {
+        const { success, object } = answer;
+        if (this.isDestroyed) return;
+        if (!isAnswered(answer)) tellUnanswered();
+        if (!success || !object) return;
         // The way back needs no second answer.
         Object.assign(this.viewConfig, readProfile(object as ProfileData));
         this.showUser(this.viewConfig.userObject as User);
