@@ -279,11 +279,10 @@ class EndOfUse {
 }
 
 function askToTryAgain(callback: (isWanted: boolean) => void): void {
-  const key = 'item.tracking.record.stop.unanswered';
   alert({
     ui: 'decline',
-    title: text(`${key}.title`),
-    msg: text(`${key}.text`),
+    title: text('login.unanswered.title'),
+    msg: text('item.tracking.record.stop.unanswered.text'),
     // He has to know, whatever screen comes next.
     force: true,
     returnFunction: { textYes: text('try.again'), fn: (answer) => callback(answer === 'yes') },

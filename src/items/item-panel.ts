@@ -16,10 +16,12 @@ import { App } from '../core/app.ts';
 import { getFirstLetter } from '../core/helpers.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text, textMarkup } from '../core/texts.ts';
+import { tellUnanswered } from '../core/unanswered.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { getApprovalInfo, type ItemStatus } from '../model/item-status.ts';
 import type { Messages } from '../model/messages.ts';
+import { isAnswered } from '../net/request.ts';
 import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
@@ -231,10 +233,11 @@ export class PanelItem extends RemovableItemScreen {
     lookup('TreeStore').synchronize({
       url: 'itemUserData',
       params: { action: 'accept', itemCode: this.getItem().itemCode },
-      callbackFunction: ({ success }) => {
+      callbackFunction: (answer) => {
+        if (!isAnswered(answer)) tellUnanswered();
         if (this.isDestroyed) return;
         button.setLoading(false);
-        if (!success) return;
+        if (!answer.success) return;
         this.renderComponent();
         this.showHints();
       },

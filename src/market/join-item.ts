@@ -4,7 +4,9 @@ import { type ItemPreviewOptions, showItemPreview } from '../components/item-pre
 import { alert } from '../core/alert.ts';
 import type { MessageButton } from '../core/instruction-message.ts';
 import { text } from '../core/texts.ts';
+import { tellUnanswered } from '../core/unanswered.ts';
 import type { Item } from '../model/item.ts';
+import { isAnswered } from '../net/request.ts';
 import type { FloatingPanel } from '../toolkit/floating-panel.ts';
 
 /** Shows something that a stranger offers, with a button that asks to join. By its code, it is fetched first. */
@@ -27,12 +29,14 @@ function askToJoin({ itemCode, name }: Item, panel: FloatingPanel): void {
   lookup('TreeStore').synchronize({
     url: 'itemUserData',
     params: { action: 'request', itemCode },
-    callbackFunction: ({ success }) => {
+    callbackFunction: (answer) => {
+      const { success } = answer;
       if (!panel.isDestroyed) {
         button?.setLoading(false);
         if (success) button?.setText(text('request.pending')).setDisabled(true);
         panel.hide(true);
       }
+      if (!isAnswered(answer)) tellUnanswered();
       if (success) alert({ title: text('item.edit.newItem'), msg: text('item.request.pending.info.text', [name]) });
     },
   });

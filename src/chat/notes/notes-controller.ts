@@ -75,7 +75,7 @@ class NotesController {
       callbackFunction: (answer) => {
         if (!answer.success) {
           logError('Saving item note failed: ', answer);
-          alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
+          tellFailure();
         }
         // Who has left the form meanwhile is somewhere else.
         if (view.isDestroyed) return;
@@ -99,7 +99,10 @@ class NotesController {
       wait: true,
       params: { action: 'delete', itemCode, noteCode },
       callbackFunction: ({ success }) => {
-        if (!success) return;
+        if (!success) {
+          tellFailure();
+          return;
+        }
         const history = lookup('StoreViewHistory');
         history.applyToViewConfig({ itemObject: lookup('TreeStore').getActiveItem(), activeElement: undefined });
         history.goBack();
@@ -198,6 +201,12 @@ function showForm(viewConfig: ViewConfigOf<'panelItemNoteForm'>): void {
 function describeComment({ viewConfig }: Board, tempKey: string) {
   const { itemCode, noteCode } = viewConfig.content?.data ?? {};
   return { action: 'comment', itemCode, noteCode, tempKey };
+}
+
+/** Without a connection he has been told already. */
+function tellFailure(): void {
+  if (!App.config.hasConnection) return;
+  alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
 }
 
 register('controllerNotes', new NotesController());
