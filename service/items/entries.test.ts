@@ -190,6 +190,18 @@ test('an item that joins a trip later has no line from before', async () => {
   expect(db.all('SELECT id FROM trackPoints')).toEqual([{ id: 3 }, { id: 4 }]);
 });
 
+test('a recorded trip costs what its driver has read at its end', async () => {
+  const { db, mia, anna, itemCode } = await gather();
+  const track = JSON.stringify({ id: 0, lat: 52, lng: 13 });
+  await anna.ask('itemMovementData', { action: 'startTracking', itemCode, track });
+  const prices = { hasPricePer: 1, valuePricePerDistance: 0.5, valuePricePerReceiver: [mia.userCode] };
+  expect(await mia.ask('itemData', itemForm(mia, itemCode, prices))).toMatchObject({ success: true });
+  const end = { action: 'finishTracking', itemCode, movementCode: 1, distance: 12, save: 1 };
+  await anna.ask('itemMovementData', end);
+  const expected = { distance: 12, costsPer: 0.5, splitReceiver: JSON.stringify([mia.userCode]) };
+  expect(db.get('SELECT * FROM movements')).toMatchObject(expected);
+});
+
 test('a lost trip ends with the next start of its client; another one ends it only when it is silent for a day', async () => {
   const { mia, anna, itemCode } = await gather();
   const browser = new TestClient(anna.address);

@@ -96,12 +96,14 @@ export function finishTrip(
     discardTrip(db, item.itemCode, member.userCode);
     return;
   }
+  // Its price is today's, as its driver has seen it at the end.
+  const { splitReceiver, costsPer, createTime } = newMovement(item, member.userCode);
   db.change((rev) => {
     noteChange(db, item.itemCode, rev, 'tracking');
     reportMovement(db, membership, ADDED, undefined, () => {
-      const sql = `UPDATE movements SET tracking = 0, distance = ?, createTime = ?, modifyTime = ?
-        WHERE movementCode = ?`;
-      db.run(sql, distance, seconds(), seconds(), movementCode);
+      const sql = `UPDATE movements SET tracking = 0, distance = ?, splitReceiver = ?, costsPer = ?, createTime = ?,
+        modifyTime = ? WHERE movementCode = ?`;
+      db.run(sql, distance, splitReceiver, costsPer, createTime, createTime, movementCode);
       if (settings.hasMovementCounter) raiseCounter(db, item.itemCode, distance);
       return movementCode;
     });

@@ -129,7 +129,10 @@ export class FormShare extends RecordForm {
   }
 
   protected override getItemName(): string {
-    return this.hasManyItems ? this.bookedItems.map(({ name }) => name).join(', ') : super.getItemName();
+    if (!this.hasManyItems) return super.getItemName();
+    const names = this.bookedItems.map(({ name }) => name);
+    // Long names are cut, their number isn't.
+    return `${text('items.count.multi', [names.length])}: ${names.join(', ')}`;
   }
 
   private getTitle(): string {
