@@ -33,6 +33,7 @@ export abstract class LogScreen extends Panel {
       store: this.log,
       cls: 'ux-list ux-standard-list logLines',
       emptyText: text('no.items.found'),
+      deferEmptyText: false,
       itemTpl: ({ type, dateTime, message }) => markup`<div class="ux-standard-list-item-wrapper">
         <div class="ux-standard-list-content"><div class="ux-standard-list-line">
           <div class="ux-standard-list-title">${type}</div>

@@ -8,6 +8,7 @@ import { logItemTracking, logTrip } from './trip-log.ts';
 test('the log of trips grows while it is looked at, shows markup as text, and is cleared', async () => {
   setLocalConfig('vexa', { logTracking: true });
   const { el } = showScreen(ViewItemTracking);
+  expect(el.querySelector('.emptyTextInList')).not.toBeNull();
   const readRows = () => [...el.querySelectorAll('.x-list-item')].map(({ textContent }) => textContent);
   logTrip('_track', 'track added ', { name: '<b>Van</b>' });
   await until(() => expect(readRows()).toEqual([expect.stringContaining('track added {"name":"<b>Van</b>"}')]));
