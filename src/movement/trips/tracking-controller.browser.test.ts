@@ -97,9 +97,18 @@ test('items that travel together share the way; one that somebody else records s
   expect([van!.active, boat!.points.length]).toEqual([false, 3]);
   expect(boat!.distance).toBeCloseTo(222, 0);
 
+  // What the home list is told to show
+  let shown: boolean[] = [];
+  const note = (): void => {
+    shown = [van!.active, boat!.active];
+  };
+  App.addListener('AppTrackingRunning', note);
   await start(VAN);
+  expect(shown).toEqual([true, true]);
   lookup('controllerItemTracking').stopTracking({ params: { itemCode: BOAT, silent: ['movement'] } });
   answer('finishTracking');
+  App.removeListener('AppTrackingRunning', note);
+  expect(shown).toEqual([true, false]);
   expect([van!.status, boat!.status, isRecording()]).toEqual(['running', 'stopped', true]);
 });
 

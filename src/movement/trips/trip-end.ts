@@ -1,5 +1,6 @@
 import { lookup } from '../../base/registry.ts';
 import { App } from '../../core/app.ts';
+import { fireTrackingRunning } from '../../core/trip-signals.ts';
 import type { ClientAnswer } from '../../net/request.ts';
 import { unsentTrips } from '../../net/unsent-trips.ts';
 import { isHeard } from './late-trips.ts';
@@ -89,7 +90,11 @@ export function forgetTrips(recorder: TripRecorder, tracks: readonly Track[]): v
     recorder.tracks.delete(String(track.itemCode));
     findItem(track)?.stopTracking();
   }
-  if (recorder.isNeeded) return;
+  if (recorder.isNeeded) {
+    // With other items than before
+    if (recorder.trackingStory.running) fireTrackingRunning();
+    return;
+  }
   removeStoredRun();
   recorder.reset();
 }

@@ -3,6 +3,7 @@ import { lookup } from '../../base/registry.ts';
 import { alert, tellNotSaved } from '../../core/alert.ts';
 import type { MovementAnswer } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
+import { fireTrackingRunning } from '../../core/trip-signals.ts';
 import { type ClientAnswer, isAnswered } from '../../net/request.ts';
 import { hasLateTrip, sendLateTrips } from './late-trips.ts';
 import { dropLostTrips } from './lost-trips.ts';
@@ -102,6 +103,8 @@ function complete(recorder: TripRecorder, track: Track, answer: StartAnswer): vo
   Object.assign(track, { running: true, movementCode, successCallback: undefined });
   if (start) findItem(track)?.startTracking(start.lat, start.lng, movementCode as Code);
   recorder.store();
+  // Only now it's known which item is on its way.
+  fireTrackingRunning();
   successCallback?.(true);
 }
 
