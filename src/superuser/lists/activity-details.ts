@@ -37,7 +37,7 @@ function drawEntry(entry: Entry): Markup {
   const address = IP && markup`<a href="${page}" target="_blank" rel="noopener noreferrer">${IP}</a>`;
   return drawActivityRow({
     picture: drawUserPicture(entry),
-    title: entry.USER_NAME,
+    title: entry.USER_NAME || text('superUser.visitor'),
     time: entry.CREATE_TIME,
     details: markup`${TEXT}: ${TIME_BETWEEN}, IP: ${address}${INFO && `, ${INFO}`}`,
     end: USER_CD ? undefined : '',
