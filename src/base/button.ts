@@ -122,6 +122,12 @@ export class Button extends Component {
     return this;
   }
 
+  /** Its picture turns while what it has begun goes on. */
+  setTurning(on: boolean): void {
+    this.el.classList.toggle('rotate', on);
+    this.setDisabled(on);
+  }
+
   /** While it is busy, a spinner stands in place of the text. Afterwards the button is enabled. */
   setLoading(on: boolean): this {
     if (on && !this.spinner) {

@@ -1,6 +1,7 @@
 import type { Component } from '../base/component.ts';
 import { registerView } from '../base/views.ts';
 import { AppStatisticsScreen, createServiceBox } from './app-screen.ts';
+import { readPage } from './reported-events.ts';
 import { type Chosen, createColumns } from './service-columns.ts';
 
 declare module '../base/views.ts' {
@@ -18,7 +19,6 @@ const FORM_PAGES =
   'newItemForm1 newItemForm2 newItemForm3 itemForm itemFormBookings itemFormPublic itemFormCosts itemFormLocation itemFormLocked'.split(
     ' ',
   );
-const MARKER = 'UserPath||';
 
 /** How much each page of the client is used. */
 export class ViewAppActivity extends AppStatisticsScreen {
@@ -47,11 +47,6 @@ export class ViewAppActivity extends AppStatisticsScreen {
     const others = draw((page) => !ITEM_PAGES.includes(page) && !FORM_PAGES.includes(page));
     this.otherPages.setChart(others.series.length > 0 ? others : undefined);
   }
-}
-
-function readPage(reported: string): string {
-  const start = reported.indexOf(MARKER);
-  return start < 0 ? reported : reported.slice(start + MARKER.length);
 }
 
 registerView('panelAppActivity', ViewAppActivity);

@@ -82,9 +82,7 @@ export class ViewDebug extends Panel {
     this.lastSync = TextField.create({ label: 'Last sync', readOnly: true, useClearIcon: false });
     return [
       this.lastSync,
-      createInput('Print', (value) =>
-        alert({ title: 'Eval says', msg: markup`<span class="debugResult">${print(value)}</span>` }),
-      ),
+      createInput('Print', showValue),
       createInput('Info', seeAs),
       createToggle('HoldOnStartup', page.config.holdOnStartup || getStartOptions().holdOnStartup, (value) =>
         keepOption({ holdOnStartup: value === 1 }),
@@ -202,10 +200,10 @@ function createButton(text: string, handler: (button: Button) => void): Button {
   return Button.create({ text, cls: 'kv-button-big', handler });
 }
 
-function print(expression: string): string {
-  const result = evaluate(expression);
-  logDebug(result);
-  return result;
+function showValue(path: string): void {
+  const value = evaluate(path);
+  logDebug(value);
+  alert({ title: 'Eval says', msg: markup`<span class="debugResult">${value}</span>` });
 }
 
 /** What isn't a number changes nothing. */

@@ -13,6 +13,7 @@ import { writeWhole } from '../stats/chart.ts';
 import { completeGroupArray2, type GroupedText } from '../stats/series.ts';
 import { List } from '../toolkit/list.ts';
 import { createServiceBox } from './app-screen.ts';
+import { nameError } from './reported-events.ts';
 import { type Chosen, createDeviceColumns } from './service-columns.ts';
 import { ServiceStatisticsScreen } from './service-screen.ts';
 
@@ -23,8 +24,6 @@ declare module '../base/views.ts' {
 }
 
 class ErrorRecord extends DataRecord<GroupedText> {}
-
-const TYPES: Record<string, string> = { 1: 'CLIENT_ERROR', 2: 'CLIENT_SERVER_ERROR', 3: 'SERVER_ERROR' };
 
 /** How many errors there were, by the kind of client, and which ones most often. */
 export class ViewErrorStatistics extends ServiceStatisticsScreen<ErrorStatistics> {
@@ -70,7 +69,7 @@ export class ViewErrorStatistics extends ServiceStatisticsScreen<ErrorStatistics
 
 function drawError({ text: message, type, count }: GroupedText): Markup {
   return markup`<div class="ux-standard-list-item-wrapper"><div class="ux-standard-list-content">
-    <div class="ux-standard-list-title">${TYPES[String(type)] ?? String(type)}</div>
+    <div class="ux-standard-list-title">${nameError(String(type)) ?? String(type)}</div>
     <div class="ux-standard-list-text">${message}</div>
   </div><div class="ux-standard-list-infoTop">${writeWhole(count)}</div></div>`;
 }

@@ -2,8 +2,8 @@ import type { AppDataAnswer } from '../core/protocol.ts';
 import type { ServerRequest } from '../net/request.ts';
 import { askForFigures } from '../stats/figures-request.ts';
 
-/** The figures of a long time may take a while. */
-const LONGEST = 600_000;
+/** In a large service some answers take a while. */
+export const LONGEST = 600_000;
 
 /** Asks for figures of the whole service. The callback runs in any case. */
 export function askAboutService<Statistics>(

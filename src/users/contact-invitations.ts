@@ -94,16 +94,14 @@ export class ViewItemUsersForm extends InvitationScreen {
 
   private onContactSync(): void {
     const { syncButton } = this;
-    syncButton.addCls('rotate');
-    syncButton.setDisabled(true);
+    syncButton.setTurning(true);
     dispatch({
       controller: 'controllerContacts',
       action: 'sync',
       force: true,
       callback: (success) => {
         if (this.isDestroyed) return;
-        syncButton.removeCls('rotate');
-        syncButton.setDisabled(false);
+        syncButton.setTurning(false);
         if (!success) return;
         if (contacts.serverContacts?.length === 0) {
           const key = 'alert.contacts.noContactsMatched';

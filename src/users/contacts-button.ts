@@ -36,13 +36,11 @@ export class ContactsButton extends Button {
   }
 
   private ask(): void {
-    this.addCls('rotate');
-    this.setDisabled(true);
+    this.setTurning(true);
     PermissionHelper.handleContactsPermission({
       callback: (success) => {
         if (this.isDestroyed) return;
-        this.removeCls('rotate');
-        this.setDisabled(false);
+        this.setTurning(false);
         this.finish(success);
       },
     });

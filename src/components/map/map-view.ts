@@ -124,12 +124,10 @@ export class MapView extends Container {
   /** Moves to where the user is, when that can be found out. */
   centerMap(ask: boolean): void {
     const { locateButton } = this;
-    locateButton.addCls('rotate');
-    locateButton.disable();
+    locateButton.setTurning(true);
     const callback = (position: Position | false): void => {
       if (this.isDestroyed) return;
-      locateButton.removeCls('rotate');
-      locateButton.enable();
+      locateButton.setTurning(false);
       if (!position) return;
       this.setLocation(position);
       if (ask) this.fireEvent('located', position);

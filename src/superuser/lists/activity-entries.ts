@@ -2,6 +2,7 @@ import { type DataOf, DataRecord, dateField, textField } from '../../base/record
 import { getNiceTime, parseDate } from '../../core/dates.ts';
 import type { ActivityEntryRow } from '../../core/protocol.ts';
 import type { SwipeButton } from '../../model/list-records.ts';
+import { nameError, PAGE, readPage } from '../reported-events.ts';
 import { ActivityStore } from './activity-store.ts';
 
 const fields = {
@@ -24,11 +25,6 @@ interface Extras extends Omit<ActivityEntryRow, keyof typeof fields> {
 export class ModelUserActivityDetails extends DataRecord<DataOf<typeof fields> & Extras> {
   static override readonly fields = fields;
 }
-
-export const PAGE = '0';
-export const SERVER_ERROR = '3';
-const LABELS: Record<string, string> = { 1: 'CLIENT_ERROR', 2: 'CLIENT_SERVER_ERROR', [SERVER_ERROR]: 'SERVER_ERROR' };
-const PAGE_MARK = 'UserPath||';
 
 /** What was done, the newest first. With each page it is told anew how long ago the first entry was. */
 export class EntriesStore extends ActivityStore<ModelUserActivityDetails> {
@@ -59,6 +55,6 @@ export class EntriesStore extends ActivityStore<ModelUserActivityDetails> {
 
 function describe(row: ActivityEntryRow): ActivityEntryRow & Pick<Extras, 'INFO'> {
   const { TYPE, TEXT } = row;
-  if (TYPE !== PAGE) return { ...row, TEXT: LABELS[TYPE] ?? TEXT, INFO: TEXT };
-  return { ...row, TEXT: TEXT.startsWith(PAGE_MARK) ? TEXT.slice(PAGE_MARK.length) : TEXT, INFO: '' };
+  if (TYPE === PAGE) return { ...row, TEXT: readPage(TEXT), INFO: '' };
+  return { ...row, TEXT: nameError(TYPE) ?? TEXT, INFO: TEXT };
 }

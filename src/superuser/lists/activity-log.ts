@@ -9,7 +9,8 @@ import type { ActivityEntryRow, AppDataAnswer } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import { getImageUrl, getUrl } from '../../core/urls.ts';
 import { Position } from '../../model/location.ts';
-import { EntriesStore, type ModelUserActivityDetails, PAGE, SERVER_ERROR } from './activity-entries.ts';
+import { PAGE, SERVER_ERROR } from '../reported-events.ts';
+import { EntriesStore, type ModelUserActivityDetails } from './activity-entries.ts';
 import { AdministratorList, type AdministratorListConfig, drawActivityRow } from './administrator-list.ts';
 
 declare module '../../base/views.ts' {

@@ -15,10 +15,8 @@ import { List } from '../../toolkit/list.ts';
 import { ListPagingPlugin } from '../../toolkit/list-paging.ts';
 import { Panel } from '../../toolkit/panel.ts';
 import { Toolbar } from '../../toolkit/title-toolbar.ts';
+import { LONGEST } from '../service-answers.ts';
 import type { ActivityStore } from './activity-store.ts';
-
-/** Some of these take long in a large service. */
-const LONGEST = 600_000;
 
 export interface AdministratorListConfig extends ViewConfig {
   /** Codes, as JSON: only what concerns these users. */
@@ -92,7 +90,7 @@ export abstract class AdministratorList<R extends AnyRecord> extends Panel {
   search(): void {
     const { store } = this;
     if (!this.hasSearched) this.setWaiting(true);
-    this.setSearching(true);
+    this.refreshButton.setTurning(true);
     // Pages of the search before this one come too late from now on.
     store.activeSearchValue = String(now());
     dispatch({
@@ -109,7 +107,7 @@ export abstract class AdministratorList<R extends AnyRecord> extends Panel {
   }
 
   private onSearched({ success, object }: SearchAnswer): void {
-    this.setSearching(false);
+    this.refreshButton.setTurning(false);
     if (success && object) {
       this.list.scroller.scrollTo({ y: 0 }, true);
       this.store.itemCode = this.viewConfig.itemCode;
@@ -117,11 +115,6 @@ export abstract class AdministratorList<R extends AnyRecord> extends Panel {
     }
     this.hasSearched = true;
     this.setWaiting(false);
-  }
-
-  private setSearching(isSearching: boolean): void {
-    this.refreshButton.setDisabled(isSearching);
-    this.refreshButton.el.classList.toggle('rotate', isSearching);
   }
 }
 

@@ -175,10 +175,10 @@ export class ViewItemApproval extends Panel {
     const { searchFn } = this.viewConfig;
     if (!searchFn) return;
     this.setWaiting(true);
-    this.setSearching(true);
+    this.refreshButton?.setTurning(true);
     searchFn(({ success, itemsToApprove = [] }) => {
       if (this.isDestroyed) return;
-      this.setSearching(false);
+      this.refreshButton?.setTurning(false);
       if (success) {
         this.hasSearched = true;
         this.list.scroller.scrollTo({ y: 0 }, true);
@@ -187,11 +187,6 @@ export class ViewItemApproval extends Panel {
       }
       this.setWaiting(false);
     });
-  }
-
-  private setSearching(isSearching: boolean): void {
-    this.refreshButton?.setDisabled(isSearching);
-    this.refreshButton?.el.classList.toggle('rotate', isSearching);
   }
 
   private onItemtapAction(record?: ModelItemApproval, button?: string): void {
