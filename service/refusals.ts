@@ -30,6 +30,6 @@ function explain({ params, langCode }: UserCall, { error }: Reason) {
   return toMessage(langCode, 'general.server.error.title', 'general.server.error.text');
 }
 
-function toMessage(langCode: LanguageCode, title: string, message: string) {
-  return { title: { text: text(langCode, title), ui: 'decline' as const }, text: text(langCode, message) };
+export function toMessage(langCode: LanguageCode, title: string, message: string, values?: string[]) {
+  return { title: { text: text(langCode, title), ui: 'decline' as const }, text: text(langCode, message, values) };
 }

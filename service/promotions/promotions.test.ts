@@ -119,7 +119,11 @@ test('nobody has more active promotions than allowed', async () => {
   const results = [];
   for (const code of codes) results.push((await setStatus(mia, code, ACTIVE)).success);
   expect(results).toEqual([true, true, true, false]);
-  expect((await save(mia, { promoCode: codes[3], status: ACTIVE })).success).toBe(false);
+  const refused = await save(mia, { promoCode: codes[3], status: ACTIVE });
+  expect(refused, 'and is told why').toMatchObject({
+    success: false,
+    serverMessages: [{ text: expect.stringContaining('3 active promotions') }],
+  });
 });
 
 test('a new booking brings a promotion now and then, and its showing and tap count once', async () => {

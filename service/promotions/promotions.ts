@@ -9,6 +9,8 @@ import { picturesOf } from '../items/item-fields.ts';
 import { APPROVED } from '../items/preview.ts';
 import { DECLINED as NOT_APPROVED, WAITING } from '../items/save-item.ts';
 import type { ItemSettings } from '../items/settings.ts';
+import { toMessage } from '../refusals.ts';
+import { toLanguageCode } from '../texts.ts';
 import { utcTime } from '../times.ts';
 
 /** A promotion as the database keeps it. Of an item, only its codes and times count. */
@@ -139,11 +141,14 @@ function mayChange(user: User, owner: number | null, before: PromotionStatus, st
 /** So many active ones each user can have. */
 export const MOST_ACTIVE = 3;
 
-function refuseTooManyActive(db: Database, { userCode, superUser, settings }: User): void {
+function refuseTooManyActive(db: Database, { userCode, superUser, settings, langCode }: User): void {
   if (superUser === 1) return;
   const { promoLimit = 0 } = JSON.parse(settings) as { promoLimit?: number };
   const sql = `SELECT count(*) AS count FROM promotions WHERE userCode = ? AND status = ${ACTIVE}`;
-  if (db.get<{ count: number }>(sql, userCode)!.count >= Math.max(MOST_ACTIVE, promoLimit)) throw new Refused();
+  const limit = Math.max(MOST_ACTIVE, promoLimit);
+  if (db.get<{ count: number }>(sql, userCode)!.count < limit) return;
+  const [title, message] = ['promo.list.promotionLitmit.title', 'promo.list.promotionLitmit.text'];
+  throw new Refused({ serverMessages: [toMessage(toLanguageCode(langCode) ?? 1, title, message, [String(limit)])] });
 }
 
 /** An item's own settings say whether it is promoted, so that they and the list never disagree. */

@@ -1,5 +1,5 @@
 import type { Code } from '../../base/code.ts';
-import { dispatch, register } from '../../base/registry.ts';
+import { register } from '../../base/registry.ts';
 import { openView } from '../../base/views.ts';
 import { askToDeleteEntry } from '../../components/ask-first.ts';
 import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range-map.ts';
@@ -9,12 +9,21 @@ import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { formatDate, parseDate } from '../../core/dates.ts';
 import { checkDemo } from '../../core/demo-guard.ts';
-import type { PromotionAnswer, PromotionShowing, PromotionStatus } from '../../core/protocol.ts';
+import type { Answer, PromotionShowing, PromotionStatus } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
+import { tellUnanswered } from '../../core/unanswered.ts';
 import { Position } from '../../model/location.ts';
-import { AD, AdHelper, DELETED, type ModelPromotionList, type PromotionDetailsModel } from '../../model/promotion.ts';
-import type { ClientAnswer } from '../../net/request.ts';
+import {
+  AD,
+  AdHelper,
+  DELETED,
+  type ModelPromotionList,
+  PROMOTED_ITEM,
+  type PromotionDetailsModel,
+} from '../../model/promotion.ts';
+import { isAnswered } from '../../net/request.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
+import { sendPromotionRequest } from './promotion-request.ts';
 import { getModel } from './row-record.ts';
 
 declare module '../../base/registry.ts' {
@@ -24,7 +33,7 @@ declare module '../../base/registry.ts' {
 }
 
 type Row = ModelPromotionList['data'];
-type Callback = (answer: ClientAnswer) => void;
+type Callback = (answer: Answer) => void;
 
 interface SaveOptions {
   data: PromotionDetailsModel;
@@ -75,12 +84,13 @@ class AdsController {
       changedFields: data.changedFields,
     };
     const params = { action: 'save', data: JSON.stringify(promotion), insertId: record.isNew() ? insertId : undefined };
-    send(params, (answer) => {
-      const { success, promoCode, status } = answer as PromotionAnswer;
+    sendPromotionRequest(params, (answer) => {
+      const { success, promoCode = data.promoCode, status = data.status } = answer;
       if (success) {
-        record.set({ promoCode: promoCode ?? data.promoCode, status: status ?? data.status });
+        record.set({ promoCode, status });
         record.resetState();
       }
+      if (!isAnswered(answer)) tellUnanswered();
       callback(answer);
     });
   }
@@ -91,7 +101,7 @@ class AdsController {
 
   showPreview({ promoObject, history }: RowOptions): void {
     const data = AdHelper.compileLink(
-      promoObject.TYPE_CD === AD ? AD : 2,
+      promoObject.TYPE_CD === AD ? AD : PROMOTED_ITEM,
       getModel(promoObject),
       promoObject.REFERENCE,
     );
@@ -100,15 +110,19 @@ class AdsController {
 
   /** Deleting asks first. */
   changeStatus({ promoCode, status, callback }: StatusOptions): void {
-    const change = (): void => send({ action: 'changeStatus', status, promoCode }, (answer) => callback?.(answer));
+    const change = (): void => {
+      sendPromotionRequest({ action: 'changeStatus', status, promoCode }, (answer) => {
+        if (!isAnswered(answer)) tellUnanswered();
+        callback?.(answer);
+      });
+    };
     if (status === DELETED) askToDeleteEntry(change);
     else change();
   }
 
   /** Where and when a promotion was shown, or all of them. */
   showLocations({ superUser, promoCode }: { superUser?: boolean; promoCode?: Code }): void {
-    send({ action: 'locations', all: superUser ? 1 : 0, promoCode }, (answer) => {
-      const { success, locations = [] } = answer as PromotionAnswer;
+    sendPromotionRequest({ action: 'locations', all: superUser ? 1 : 0, promoCode }, ({ success, locations = [] }) => {
       if (!success) return;
       const showings = locations.map((showing) => ({ ...showing, time: parseDate(showing.SHOW_TIME)! }));
       const [first] = showings;
@@ -152,10 +166,6 @@ interface StatusOptions {
   promoCode: Code;
   status: PromotionStatus;
   callback?: Callback;
-}
-
-function send(params: Record<string, unknown>, callbackFunction: Callback): void {
-  dispatch({ controller: 'controllerApp', action: 'send', url: 'promoData', params, callbackFunction });
 }
 
 register('controllerAds', new AdsController());

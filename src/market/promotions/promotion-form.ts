@@ -127,7 +127,6 @@ export class ViewPromotion extends Panel {
       centered: true,
       ui: 'decline',
       autoRemoveClick: true,
-      hidden: this.record.isNew(),
       handler: () => this.onDeleteAction(),
     });
     const content = [this.input_picture, ...plugin, pictureText, this.input_buttonText, this.input_buttonLink];

@@ -8,7 +8,7 @@ import { showItemPreview } from '../../components/item-preview/show-item-preview
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { getSimpleTime } from '../../core/dates.ts';
-import type { PromotionAnswer, PromotionRow, PromotionStatus } from '../../core/protocol.ts';
+import type { PromotionRow, PromotionStatus } from '../../core/protocol.ts';
 import { getConfig } from '../../core/settings.ts';
 import { text } from '../../core/texts.ts';
 import { getImageUrl, getUrl } from '../../core/urls.ts';
@@ -30,6 +30,7 @@ import { createBackButton, createBarButton } from '../../toolkit/bar-button.ts';
 import { List } from '../../toolkit/list.ts';
 import { Panel } from '../../toolkit/panel.ts';
 import { Toolbar } from '../../toolkit/title-toolbar.ts';
+import { sendPromotionRequest } from './promotion-request.ts';
 import { readLink } from './row-record.ts';
 
 declare module '../../base/views.ts' {
@@ -90,9 +91,8 @@ export class PromotionList extends Panel {
 
   search(): void {
     const { superUser } = this.viewConfig;
-    send({ action: 'search', all: superUser ? 1 : 0 }, (answer) => {
+    sendPromotionRequest({ action: 'search', all: superUser ? 1 : 0 }, ({ success, searchResults = [] }) => {
       if (this.isDestroyed) return;
-      const { success, searchResults = [] } = answer;
       if (success) this.store.loadRecords([...searchResults.map(toSorted), ...(superUser ? [] : createTitleRows())]);
       this.setWaiting(false);
     });
@@ -275,11 +275,6 @@ function drawStatus({ STATUS_CD, MESSAGE }: Row): MarkupValue {
   const reason = STATUS_CD === DECLINED && MESSAGE ? `: ${MESSAGE}` : '';
   const status = text(`promo.list.status.${STATUS_CD}`);
   return markup`<span class="promotionStatus ${look}"></span><div class="ux-standard-list-text">${status}${reason}</div>`;
-}
-
-function send(params: Record<string, unknown>, callback: (answer: PromotionAnswer) => void): void {
-  const callbackFunction = callback as (answer: object) => void;
-  dispatch({ controller: 'controllerApp', action: 'send', url: 'promoData', params, callbackFunction });
 }
 
 registerView('panelPromotionList', PromotionList);

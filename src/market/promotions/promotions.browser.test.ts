@@ -136,7 +136,7 @@ function showForm(values: object = {}): ViewPromotion {
 const saved = (): object[] =>
   client.requests.filter(({ action }) => action === 'save').map(({ data }) => JSON.parse(String(data)));
 
-test('after a refused save the form can be used, and after the first good one it changes what it has made', async () => {
+test('after a lost answer the form can be used, and after the first good one it changes what it has made', async () => {
   const form = showForm();
   const save = async (name: string): Promise<void> => {
     const count = saved().length;
@@ -145,12 +145,12 @@ test('after a refused save the form can be used, and after the first good one it
   };
   type('title', 'Flea market');
   await save('Create');
-  answer({ success: false });
+  answer({ success: false, noAnswer: true } as object);
   expect(form.hasUnsavedValues()).toBe(true);
-  expect(client.messages).toEqual([]);
+  expect(client.messages).toMatchObject([{ title: 'No answer' }]);
   await save('Create');
   answer({ promoCode: 12, status: 2 } as object);
-  expect(client.messages).toMatchObject([{ title: 'In review' }]);
+  expect(client.messages.slice(1)).toMatchObject([{ title: 'In review' }]);
   expect(form.hasUnsavedValues()).toBe(false);
   type('title', 'Book market');
   await save('Save');
