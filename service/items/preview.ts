@@ -17,7 +17,10 @@ import { Viewer } from './viewer.ts';
 
 export const APPROVED = 1;
 
-/** An item as somebody sees it who may want to join: of strangers' items those that everybody can find. */
+/**
+ * An item as somebody sees it who may want to join: of strangers' items those that everybody can find. Whoever looks
+ * after the service sees all items, with all their members.
+ */
 export function previewItem(db: Database, itemCode: number, user: User): ItemPreview {
   const item = getItem(db, itemCode);
   if (!item) throw new Refused();
@@ -28,7 +31,8 @@ export function previewItem(db: Database, itemCode: number, user: User): ItemPre
 
   const viewer = new Viewer(self ?? stranger(user), members, settings.isAnonymized === 1);
   const isShown = ({ userCode }: NamedMember): boolean => {
-    return userCode === item.userCode || (self !== undefined && viewer.knows(userCode));
+    if (user.superUser === 1 || userCode === item.userCode) return true;
+    return self !== undefined && viewer.knows(userCode);
   };
   const toEntry = toMemberEntry(settings, item);
   return {

@@ -118,7 +118,8 @@ test('users and items are counted, and those of an item by themselves', async ()
   const { rows } = await search(root, 'userActivity', { users: JSON.stringify([ben.userCode]) });
   expect(rows).toMatchObject([{ USER_CD: ben.userCode, USER_NAME: 'Ben', ITEMS: 1, TOTAL_ERRORS: 1 }]);
   const items = await search(root, 'itemActivity');
-  expect(items.rows).toMatchObject([{ ITEM_CD: itemCode, USERS: 2, itemData: { itemCode, name: 'Van' } }]);
+  const users = [{ userCode: mia.userCode }, { userCode: ben.userCode }];
+  expect(items.rows).toMatchObject([{ ITEM_CD: itemCode, USERS: 2, itemData: { itemCode, name: 'Van', users } }]);
 });
 
 test('an error is found in the log of its day', async () => {
