@@ -86,7 +86,7 @@ test('the screens of an item and of the tab bar can be used by everybody', async
   await walk.back('#panelStatistics');
   await walk.open('#panelItemPreview', 'Members', '#panelViewServerUserInvite');
   await walk.open('#panelViewServerUserInvite', 'Invite people', '#panelSheetServerUser');
-  await walk.back('#panelSheetServerUser');
+  await walk.open('#panelSheetServerUser', 'Cancel', '#panelViewServerUserInvite');
   await walk.back('#panelViewServerUserInvite');
   await walk.back('#panelItemPreview');
   await walk.back('#panelItem');

@@ -108,7 +108,7 @@ export class UserChooser implements Chooser {
       const label = actionConfig.add.title?.bottom ?? text('item.user.add.title');
       right.push(createBarButton('buttonPlus.png', label, () => this.openOther('add')));
     }
-    const close = this.isOverlay ? [createCloseButton(() => this.screen.hide())] : [];
+    const close = this.isOverlay ? [createCloseButton(() => this.screen.hide(), text('cancel'))] : [];
     return Toolbar.create({ titleTop: top, titleBottom: bottom, left: [...close, this.menuButton], right });
   }
 
