@@ -24,12 +24,14 @@ import { PermissionHelper } from '../core/permissions.ts';
 import type { FoundItem, SearchAnswer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text, textMarkup } from '../core/texts.ts';
+import { tellUnanswered } from '../core/unanswered.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { stores } from '../model/list-stores.ts';
 import { Position } from '../model/location.ts';
 import { createPreviewedItem } from '../model/previewed-item.ts';
 import type { InvitationRow, ModelSearchedItems, SearchedItemsStore } from '../model/searched-items.ts';
+import { isAnswered } from '../net/request.ts';
 import { MENU } from '../shell/menu-entries.ts';
 import { ViewFilter } from '../shell/view-filter.ts';
 import { createBarButton } from '../toolkit/bar-button.ts';
@@ -250,7 +252,8 @@ export class ViewSearch extends Panel {
     if (refused !== undefined) onAnswer({ success: false });
   }
 
-  private onAnswer({ success, object, roughPosition }: SearchAnswer, searched: string, isFirst: boolean): void {
+  private onAnswer(answer: SearchAnswer, searched: string, isFirst: boolean): void {
+    const { success, object, roughPosition } = answer;
     this.hasSearched = true;
     if (roughPosition) this.map.setAlternativeLocation(new Position(roughPosition.lat, roughPosition.lng));
     if (success) {
@@ -263,6 +266,7 @@ export class ViewSearch extends Panel {
     } else {
       // The same text can be tried again.
       this.list.search?.forget();
+      if (!isAnswered(answer)) tellUnanswered();
     }
     this.showSearched();
     this.map.hideLoadingPanel();

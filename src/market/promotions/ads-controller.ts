@@ -11,7 +11,6 @@ import { formatDate, parseDate } from '../../core/dates.ts';
 import { checkDemo } from '../../core/demo-guard.ts';
 import type { Answer, PromotionShowing, PromotionStatus } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
-import { tellUnanswered } from '../../core/unanswered.ts';
 import { Position } from '../../model/location.ts';
 import {
   AD,
@@ -21,7 +20,6 @@ import {
   PROMOTED_ITEM,
   type PromotionDetailsModel,
 } from '../../model/promotion.ts';
-import { isAnswered } from '../../net/request.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
 import { sendPromotionRequest } from './promotion-request.ts';
 import { getModel } from './row-record.ts';
@@ -90,7 +88,6 @@ class AdsController {
         record.set({ promoCode, status });
         record.resetState();
       }
-      if (!isAnswered(answer)) tellUnanswered();
       callback(answer);
     });
   }
@@ -110,12 +107,7 @@ class AdsController {
 
   /** Deleting asks first. */
   changeStatus({ promoCode, status, callback }: StatusOptions): void {
-    const change = (): void => {
-      sendPromotionRequest({ action: 'changeStatus', status, promoCode }, (answer) => {
-        if (!isAnswered(answer)) tellUnanswered();
-        callback?.(answer);
-      });
-    };
+    const change = (): void => sendPromotionRequest({ action: 'changeStatus', status, promoCode }, callback);
     if (status === DELETED) askToDeleteEntry(change);
     else change();
   }
