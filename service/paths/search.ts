@@ -1,5 +1,6 @@
 /// <reference types="vite/client" />
 import type { SearchAnswer } from '../../src/core/protocol.ts';
+import { findAddition, rememberAddition } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { Params } from '../params.ts';
 import { userPath } from '../path.ts';
@@ -28,7 +29,11 @@ export default userPath('search', (call: UserCall): SearchAnswer => {
   const sql = 'SELECT params, shown FROM searches WHERE loginCode = ? AND mode = ?';
   const last = service.db.get<LastSearch>(sql, login.loginCode, search.mode);
   if (!last) throw new Refused();
-  return answerPage({ ...call, params: new Params(JSON.parse(last.params)) }, search, last.shown);
+  // A page whose answer was lost is asked for again, under the same id.
+  const insertId = params.value('insertId');
+  const [shown = last.shown] = findAddition(service.db, user.userCode, insertId) ?? [];
+  rememberAddition(service.db, user.userCode, insertId, [shown]);
+  return answerPage({ ...call, params: new Params(JSON.parse(last.params)) }, search, shown);
 });
 
 function answerPage(call: UserCall, search: Search, shown: number): SearchAnswer {

@@ -46,9 +46,11 @@ test('the next page of a search is added, unless it failed or another search has
     { success: false, object: { searchResults: [{ name: 'no' }], hasMore: false } },
     { success: true, object: { searchResults: [{ name: 'late' }], hasMore: false } },
   ];
+  const pages: unknown[] = [];
   registerFake('controllerApp', {
     send(request) {
-      expect([request.url, request.params]).toEqual(['search', { action: 'nextPage', mode: 'user' }]);
+      expect(request).toMatchObject({ url: 'search', params: { action: 'nextPage', mode: 'user' } });
+      pages.push(request.params?.insertId);
       queueMicrotask(() => answerRequest(request, answers.shift()));
     },
   });
@@ -61,4 +63,6 @@ test('the next page of a search is added, unless it failed or another search has
   expect(store.records.map(({ data }) => data.name)).toEqual(['Boat']);
   expect(store.hasMore).toBe(true);
   expect(store.getGroups()[0]?.name).toBe('search.users.group.around');
+  // What has failed is asked for again.
+  expect([pages[0] === pages[1], pages[1] === pages[2]]).toEqual([false, true]);
 });

@@ -1,6 +1,7 @@
 import type { AnyRecord } from '../base/record.ts';
 import { dispatch } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { createInsertId } from '../core/helpers.ts';
 import { text } from '../core/texts.ts';
 
 /** Each is a search of its own in the service. */
@@ -18,6 +19,8 @@ export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
   mode: SearchMode = 'item';
   /** Whether the answer says if there is more. */
   takesMore = true;
+  /** The same until the page has come: it isn't skipped when its answer was lost. */
+  private pageId = createInsertId();
 
   /** Asks for the next page of the last search of this kind. */
   override nextPage(): Promise<void> {
@@ -27,7 +30,7 @@ export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
         controller: 'controllerApp',
         action: 'send',
         url: 'search',
-        params: { action: 'nextPage', mode: this.mode },
+        params: { action: 'nextPage', mode: this.mode, insertId: this.pageId },
         callbackFunction: ({ success, object }) => {
           // Another search may have begun meanwhile.
           if (success && searched === this.activeSearchValue) this.addPage(object as SearchPage | undefined);
@@ -42,6 +45,11 @@ export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
   private addPage(page?: SearchPage): void {
     if (this.takesMore) this.hasMore = Boolean(page?.hasMore);
     this.addRows(page?.searchResults ?? []);
+  }
+
+  override loadRecords(rows: readonly (R | object)[], append = false): void {
+    this.pageId = createInsertId();
+    super.loadRecords(rows, append);
   }
 
   /** Whoever searches next begins anew. */
