@@ -78,6 +78,13 @@ export class StoreView<R extends AnyRecord = AnyRecord> extends Container {
     this.updateRows(0);
   }
 
+  /** What stands there from now on as long as there are no rows. */
+  setEmptyText(emptyText: MarkupValue): void {
+    this.emptyText = emptyText;
+    this.deferEmptyText = false;
+    this.refresh();
+  }
+
   /** Reads the store again. Rows that `kept` counts stay as they are if they are still the same ones. */
   private updateRows(kept: number): void {
     const { shown, groups } = this;

@@ -64,7 +64,6 @@ export abstract class AdministratorList<R extends AnyRecord> extends Panel {
     this.list = List.create<List<R>>({
       store: this.store,
       cls: 'ux-list ux-standard-list activityList',
-      emptyText: text('no.items.found'),
       itemTpl: this.drawRow,
       plugins: [new ListPagingPlugin({ showItems: this.pageSize })],
       ...this.listConfig,
@@ -109,10 +108,11 @@ export abstract class AdministratorList<R extends AnyRecord> extends Panel {
   private onSearched({ success, object }: SearchAnswer): void {
     this.refreshButton.setTurning(false);
     if (success && object) {
+      this.list.emptyText = text('no.items.found');
       this.list.scroller.scrollTo({ y: 0 }, true);
       this.store.itemCode = this.viewConfig.itemCode;
       this.store.loadFirstPage(object.searchResults, object.hasMore);
-    }
+    } else this.list.setEmptyText(text('general.server.error.text'));
     this.hasSearched = true;
     this.setWaiting(false);
   }

@@ -143,7 +143,6 @@ export class ViewItemApproval extends Panel {
       grouped: true,
       simpleSelect: true,
       cls: 'ux-list ux-standard-list ux-noSelectionBackground',
-      emptyText: text('contacts.email.noEmailContacts'),
       itemTpl: drawRow,
       plugins: [new ListPagingPlugin({ autoPaging: true, showItems: PAGE_SIZE })],
     });
@@ -181,10 +180,11 @@ export class ViewItemApproval extends Panel {
       this.refreshButton?.setTurning(false);
       if (success) {
         this.hasSearched = true;
+        this.list.emptyText = text('contacts.email.noEmailContacts');
         this.list.scroller.scrollTo({ y: 0 }, true);
         this.viewConfig.listItems = itemsToApprove.map((row) => ({ ...row, swipeConfig: createSwipeButtons() }));
         this.store.initData(undefined, this.viewConfig.listItems);
-      }
+      } else this.list.setEmptyText(text('general.server.error.text'));
       this.setWaiting(false);
     });
   }

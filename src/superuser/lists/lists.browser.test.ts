@@ -38,6 +38,16 @@ test('who joined less than a day ago is marked, on later pages too, and errors s
   expect([...screen.el.querySelectorAll('.activityBadge')].map((el) => el.textContent)).toEqual(['3']);
 });
 
+test('a list that could not be fetched does not look empty', () => {
+  const screen = showScreen(ViewActivity);
+  const note = (): string | undefined => screen.el.querySelector('.emptyTextInList')?.textContent;
+  answer({ success: false });
+  expect(note()).toMatch(/went wrong/);
+  screen.search();
+  found([]);
+  expect(note()).toBe('Nothing found');
+});
+
 test('the users of another item are asked for anew, those that are here are not; a failed search leaves them', () => {
   const show = (itemCode?: number) => showScreen(ViewUserActivity, { itemCode, users: itemCode && '[47]' });
   show();
