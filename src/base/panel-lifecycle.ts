@@ -286,6 +286,7 @@ export class PanelLifecycle extends BasePanel {
     clickable.setClicked?.();
     this.scroller?.updateBoundary();
     this.scroller?.scrollTo({ y: scrollPosition });
+    component.el.focus({ preventScroll: true });
     component.later(100, () => clickable.removeClicked?.(true));
     return true;
   }
