@@ -39,7 +39,8 @@ export class ViewSharingPerformance extends ViewStatistics {
   private readonly position = Component.create({ cls: 'sharingPosition' });
 
   protected override getTitle(): string {
-    return text('mySharingPerformance');
+    const { extraParams, userObject } = this.viewConfig;
+    return (extraParams && userObject?.name) || text('mySharingPerformance');
   }
 
   override initComponentContent(): void {
