@@ -12,6 +12,7 @@ import { clone } from '../core/helpers.ts';
 import { logDebug, logInfo } from '../core/log.ts';
 import type { CheckList, SyncEnvelope } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
+import { tellUnanswered } from '../core/unanswered.ts';
 import type { Item } from '../model/item.ts';
 import type { ItemUser } from '../model/item-user.ts';
 import { MessagesList } from '../model/messages-list.ts';
@@ -301,7 +302,9 @@ export class TreeStore extends Observable<TreeEvents> {
       url: 'userGroupData',
       timeout: 600_000,
       params: { action: 'delete', userGroupCode },
-      callbackFunction: ({ success }) => {
+      callbackFunction: (answer) => {
+        const { success } = answer;
+        if (!isAnswered(answer)) tellUnanswered();
         // The answer may have brought it back already.
         if (!success && group && !this.getUserGroup(userGroupCode)) {
           this.userGroups.push(group);
