@@ -39,8 +39,8 @@ export function drawBoardRow(record: UserChatModel, setting: RowSetting): Markup
 // ------------------------------------------------------------------------------------------------------------ bubbles
 
 function drawBubble(data: UserChatModel['data'], { hasSenders, follows }: RowSetting): Markup {
-  const isOwn = sameCode(data.fromUserCode, App.config.myUserCode);
   const sender = getSource(data);
+  const { isOwn } = sender;
   const isNamed = hasSenders && !isOwn;
   const avatar = markup`<div class="message-pic-container"><button type="button" class="ux-list-button renderuser chatButton" name="user" aria-label="${sender.name}"><img src="${sender.picture ?? getImageUrl('individual.png')}" alt=""></button></div>`;
   return markup`<div class="message-container item-message ux-standard-list-not-selectable ${isOwn ? 'message-right' : 'message-left'} ${follows && 'message-follows'}">
@@ -82,6 +82,7 @@ function getSource(data: UserChatModel['data']): EventSource {
   const user = lookup('TreeStore').getUser(data.fromUserCode);
   return {
     name: user?.name || data.fromUserName || '',
+    isOwn: sameCode(data.fromUserCode, App.config.myUserCode),
     picture: user?.getPicture(),
     time: data.createTime ?? new Date(0),
   };

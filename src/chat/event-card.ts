@@ -31,6 +31,8 @@ type EventOf<Kind> = Extract<ChatEvent, { kind: Kind }>;
 /** Whoever has caused an event, and when, on this device's clock. */
 export interface EventSource {
   name: string;
+  /** The user himself. */
+  isOwn?: boolean;
   picture?: string;
   time: Date;
 }
@@ -244,8 +246,8 @@ function drawPayOffRequest(item: Item, source: EventSource): Markup {
   const picture = item.getPicture();
   return markup`${drawHeader('costs', text('item.cost.transer.title'), source)}
     ${picture && markup`<img class="cardItem" src="${picture}" alt="">`}<div class="cardTitle">${item.name}</div>
-    <div class="cardInfo">${text('item.cost.transer.request')}</div>
-    <div class="cardButton kv-button kv-button-confirm">${text('item.cost.transer.button.request.execute')}</div>`;
+    <div class="cardInfo">${text(source.isOwn ? 'item.cost.transer.request.own' : 'item.cost.transer.request')}</div>
+    ${!source.isOwn && markup`<div class="cardButton kv-button kv-button-confirm">${text('item.cost.transer.button.request.execute')}</div>`}`;
 }
 
 function drawBalance({ valuta, figures }: EventOf<'balance'>, item: Item, source: EventSource): Markup {
