@@ -32,7 +32,8 @@ export function findFirstSeen(messages: readonly MessageData[], unread: number, 
     start--;
     room -= isWritten(messages[start]?.object) ? LOWEST.written : LOWEST.card;
   }
-  return Math.min(start, findStart(messages, unread, 0));
+  // The line above the unread ones stands a little below the upper edge.
+  return Math.max(0, Math.min(start, findStart(messages, unread, 0) - 2));
 }
 
 /** The first message that is shown when somebody wants to see what was before another one. */

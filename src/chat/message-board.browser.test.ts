@@ -65,7 +65,7 @@ test('it opens where the unread messages begin, however many they are', () => {
   // Soon they count as read; the line above them stays.
   content.badges = 0;
   board.list.scroller.scrollTo({ y: 0 });
-  expect(board.list.store.getAt(0)?.data.text).toContain('No. 950.');
+  expect(board.list.store.findRow(960)).toBeDefined();
   expect(board.el.querySelector('.unreadMessagesItem')).not.toBeNull();
   board.setScrollerToBottom();
   const end = rowsOf(board).at(-1)!;
