@@ -40,6 +40,13 @@ test.each<[why: string, config: Config<Button>]>([
   await until(() => expect(log).toEqual(['other']));
 });
 
+test('of two taps at once only the first counts when it makes the button busy', async () => {
+  const button = create({ handler: (own) => log.push('save') && own.setLoading(true) });
+  const other = create({ text: 'Other', handler: () => log.push('other') });
+  for (const { el } of [button, button, other]) el.click();
+  await until(() => expect(log).toEqual(['save', 'other']));
+});
+
 test('a list takes the finger away from its buttons as soon as it moves on, a bar only when it leaves them', async () => {
   const list = document.createElement('div');
   list.className = 'x-scroller';

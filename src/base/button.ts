@@ -44,6 +44,7 @@ export class Button extends Component {
   private badgeEl?: HTMLElement;
   private spinner?: HTMLElement;
   private cancelPressed?: () => void;
+  private isTapped = false;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -80,9 +81,12 @@ export class Button extends Component {
   }
 
   protected onPress(event: GestureEvent): void {
-    if (this.disabled || !this.fireEvent('beforetap', this, event)) return;
+    // The tap before this one may be about to make it busy.
+    if (this.disabled || this.isTapped || !this.fireEvent('beforetap', this, event)) return;
     event.stopEvent();
+    this.isTapped = true;
     this.later(HANDLER_DELAY, () => {
+      this.isTapped = false;
       if (!this.preventCancel) this.onTapCancel();
       if (isRegistered('screenServices')) lookup('screenServices').removeFocus();
       this.handler?.(this, event);
