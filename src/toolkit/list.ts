@@ -314,7 +314,8 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
     if (row) {
       const top = this.getTop(row) - this.getHeaderHeight();
       this.scroller.minHeight = this.scroller.container.clientHeight + top;
-      this.scroller.scrollTo({ y: top });
+      // The keyboard may have led further down already.
+      if (this.scroller.getOffset().y < top) this.scroller.scrollTo({ y: top });
     }
     this.updateScrollView();
   }
