@@ -415,9 +415,13 @@ export class FormShare extends RecordForm {
 
   private tellFailure({ conflicts, error, message, noAnswer }: BookingAnswer & ClientAnswer): void {
     if (conflicts) {
-      const booking = this.bookedItems.map((item) => this.findConflict(item, conflicts.shareCode)).find(Boolean);
-      if (booking) dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data: [booking] });
-      if (booking) return;
+      for (const item of this.bookedItems) {
+        const booking = this.findConflict(item, conflicts.shareCode);
+        if (!booking) continue;
+        const config = this.hasManyItems ? { text: item.name } : undefined;
+        dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data: [booking], config });
+        return;
+      }
     }
     if (isRefusedAsLocked({ error })) return;
     // Without a connection, or when the service has said why, the user knows.
