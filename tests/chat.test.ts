@@ -88,6 +88,8 @@ test('older messages come when somebody scrolls up, and he stays where he reads'
   await refuseHints(mia);
   await openChat(mia, 'Camper van');
   const rows = mia.locator('.viewMessages .x-list-item');
+  // While it moves in, the screen has only the messages that can be seen.
+  await mia.locator('.x-card-measured, .x-switching').waitFor({ state: 'detached' });
   const count = await rows.count();
   const first = await rows.first().locator('.displayTime').getAttribute('data-time');
   await mia.locator('.viewMessages .x-list-body').hover();
