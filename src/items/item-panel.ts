@@ -27,7 +27,7 @@ import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { getItemChat, getOwnerChat } from './conversations.ts';
 import type { ItemModule } from './item-modules.ts';
-import { countColumns, createModuleGrid, createModuleIcon } from './module-grid.ts';
+import { countColumns, createModuleGrid, createModuleIcon, getModuleId } from './module-grid.ts';
 import { getPanelContent, type PanelContent, type PanelPart } from './panel-content.ts';
 import { showInvitationHints, showMemberHints } from './panel-hints.ts';
 import { RemovableItemScreen } from './removable-item-screen.ts';
@@ -245,6 +245,7 @@ export class PanelItem extends RemovableItemScreen {
   }
 
   private openModule({ name, view }: ItemModule): void {
+    this.setActiveElement(getModuleId(name));
     if (name === 'chat') this.showChat(getItemChat(this.getItem()));
     else if (view) openView(view, { itemObject: this.getItem() });
   }

@@ -36,9 +36,15 @@ export function createModuleGrid(icons: ReadonlyMap<ItemModule, ItemIcon>): View
   });
 }
 
-export function createModuleIcon({ text: key, image, color }: ItemModule, clickFunction: () => void): ItemIcon {
+/** By which the panel finds the icon again that it was left by. */
+export function getModuleId(name: ItemModule['name']): string {
+  return `itemModule-${name}`;
+}
+
+export function createModuleIcon({ name, text: key, image, color }: ItemModule, clickFunction: () => void): ItemIcon {
   const address = getImageUrl(image);
   return ItemIcon.create({
+    id: getModuleId(name),
     text: text(key),
     ...(color ? { mask: address, iconBackground: color } : { image: address }),
     border: true,
