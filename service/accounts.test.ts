@@ -90,6 +90,27 @@ describe('a confirmation code', () => {
     expect(await confirm(code, PASSWORD)).toMatchObject({ success: false, status: 'invalid' });
   });
 
+  test('is good for a second try when the answer to the first was lost, and others of its address end', async () => {
+    const { app, address } = await startService();
+    const begin = async (pw: string) => {
+      const browser = new TestClient(address);
+      await browser.send('account', { action: 'add', email: EMAIL, pw });
+      const claim = { action: 'confirm', confirmationCode: codeFor(app, EMAIL), pw };
+      return () => browser.send('account', claim);
+    };
+    const confirmOlder = await begin('another');
+    const confirm = await begin(PASSWORD);
+    const { userCode } = synced(await confirm(), 0)!;
+    const again = await confirm();
+    expect(again).toMatchObject({ success: true, newUser: true });
+    expect(synced(again, 0)!.userCode).toBe(userCode);
+    expect((await confirmOlder()).success).toBe(false);
+
+    const confirmNewer = await begin('Neues-Wort-7');
+    expect((await confirmNewer()).success).toBe(true);
+    expect((await confirm()).success, 'the old password stays gone').toBe(false);
+  });
+
   test('has three tries also when a hundred come at the same time', async () => {
     const { app, address } = await startService();
     const browser = new TestClient(address);

@@ -77,9 +77,12 @@ export async function confirmSignUp(
 
 function accept(service: Service, found: Pending, languages: string[]): Confirmation {
   const { db, outbox, settings } = service;
-  // Of two right answers at the same time, the second finds it gone.
-  if (drop(service, found) === 0) return { invalid: true, failures: found.failures };
+  // It stays for a second try, in case the answer gets lost. Older ones of the address would bring back old passwords.
+  const isThere = db.run('UPDATE pending SET failures = 0 WHERE pending = ?', found.pending) > 0;
+  if (!isThere) return { invalid: true, failures: found.failures };
+  db.run('DELETE FROM pending WHERE emailKey = ? AND pending <> ?', found.emailKey, found.pending);
   const user = findUser(db, found.email);
+  if (user?.password === found.password) return { user, newUser: user.joinTime >= found.createTime };
   if (!user) {
     const langCode = acceptedLanguage(languages);
     const { userCode } = addUser(db, { email: found.email, password: found.password, langCode });
@@ -92,8 +95,8 @@ function accept(service: Service, found: Pending, languages: string[]): Confirma
   return { user, newUser: false };
 }
 
-function drop({ db }: Service, { pending }: Pending): number {
-  return db.run('DELETE FROM pending WHERE pending = ?', pending);
+function drop({ db }: Service, { pending }: Pending): void {
+  db.run('DELETE FROM pending WHERE pending = ?', pending);
 }
 
 function findPending({ db }: Service, token?: string, email?: string): Pending | undefined {
