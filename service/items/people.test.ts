@@ -49,6 +49,30 @@ test('somebody who asks to join sees nothing until he is accepted, and then ever
   expect(tom.tree.items.has(itemCode)).toBe(false);
 });
 
+test('a request that somebody else has accepted meanwhile can no longer be declined', async () => {
+  const running = await startService();
+  const [mia, anna, tom] = (await signUp(running, 'Mia', 'Anna', 'Tom')) as [TestUser, TestUser, TestUser];
+  const itemCode = await shareItem(mia, [anna]);
+  await mia.ask('itemData', itemForm(mia, itemCode, { itemAdmins: [mia.userCode, anna.userCode] }));
+  const { itemCodePublic } = mia.tree.items.get(itemCode)!.entry;
+  const join = () => tom.ask('itemUserData', { action: 'accept', itemCodeExternal: itemCodePublic });
+  const answer = (admin: TestUser, action: string, more?: object) =>
+    admin.ask('itemUserData', { action, itemCode, userCode: tom.userCode, ...more });
+
+  await join();
+  await answer(anna, 'accept');
+  for (const action of ['delete', 'ban']) {
+    const late = await answer(mia, action, { onlyRequest: true });
+    expect(late).toMatchObject({ success: false, serverMessages: [{ title: { text: 'Already answered' } }] });
+  }
+  expect(mia.tree.items.get(itemCode)!.members.get(tom.userCode)).toMatchObject({ request_accepted: true });
+
+  await answer(mia, 'delete');
+  await join();
+  expect(await answer(mia, 'delete', { onlyRequest: true })).toMatchObject({ success: true });
+  expect(await answer(anna, 'accept')).toMatchObject({ success: false, serverMessages: [{}] });
+});
+
 test('whoever has the link of an item may ask to join it', async () => {
   const running = await startService();
   const [mia, tom] = (await signUp(running, 'Mia', 'Tom')) as [TestUser, TestUser];

@@ -12,7 +12,7 @@ import { countFollower } from '../links.ts';
 import { mailRequest } from '../news-mails.ts';
 import type { Params } from '../params.ts';
 import { userPath } from '../path.ts';
-import { explained } from '../refusals.ts';
+import { explained, toMessage } from '../refusals.ts';
 import { SAMPLE_ITEM } from '../sample/sample-item.ts';
 
 /** Who shares an item: invitations, requests to join, and the end of both. */
@@ -76,7 +76,7 @@ function accept(call: UserCall): Answer {
     linkMember(db, itemCode!, user.userCode, { invitation_accepted: true });
   } else {
     const { item } = administeredItem(db, itemCode, user);
-    if (!getMember(db, item.itemCode, userCode)) throw new Refused();
+    if (!getMember(db, item.itemCode, userCode)) throw answered(call);
     inviteMember(db, item.itemCode, userCode);
   }
   return { success: true };
@@ -121,7 +121,9 @@ function askToJoin({ user, service: { db }, http }: UserCall, item: ItemRow): An
 }
 
 /** Members leave by themselves, others are removed by an administrator. An item is never without its owner. */
-function remove({ params, user, service: { db } }: UserCall): Answer {
+function remove(call: UserCall): Answer {
+  const { params, user, service } = call;
+  const { db } = service;
   const itemCode = params.number('itemCode') ?? 0;
   db.change(() => {
     if (params.has('group')) {
@@ -129,7 +131,7 @@ function remove({ params, user, service: { db } }: UserCall): Answer {
       removeFromGroup(db, readNumber(params.value('group')), { items: [itemCode] });
       return;
     }
-    for (const userCode of readRemoved(params, user)) end(db, itemCode, user, userCode);
+    for (const userCode of readRemoved(params, user)) end(call, userCode);
   });
   return { success: true };
 }
@@ -141,16 +143,26 @@ function readRemoved(params: Params, { userCode }: User): number[] {
 }
 
 /** The same for somebody who can't ask to join again. */
-function ban({ params, user, service: { db } }: UserCall): Answer {
-  end(db, params.number('itemCode') ?? 0, user, readNumber(params.value('userCode')), true);
+function ban(call: UserCall): Answer {
+  end(call, readNumber(call.params.value('userCode')), true);
   return { success: true };
 }
 
-/** Who has left already is gone. */
-function end(db: Database, itemCode: number, user: User, userCode: number, banned = false): void {
+/** Who has left already is gone. Who declines a request doesn't mean a member whom somebody else has accepted. */
+function end(call: UserCall, userCode: number, banned = false): void {
+  const { params, user, service } = call;
+  const { db } = service;
+  const itemCode = params.number('itemCode') ?? 0;
   if (userCode !== user.userCode) administeredItem(db, itemCode, user);
   const item = getItem(db, itemCode);
-  if (!item || !getMember(db, itemCode, userCode)) return;
+  const member = getMember(db, itemCode, userCode);
+  if (!item || !member) return;
   if (item.userCode === userCode) throw new Refused();
+  if (params.flag('onlyRequest') && member.request_accepted) throw answered(call);
   unlinkMember(db, item, userCode, banned);
+}
+
+/** Another administrator was faster. */
+function answered({ langCode }: UserCall): Refused {
+  return new Refused({ serverMessages: [toMessage(langCode, 'request.answered.title', 'request.answered.text')] });
 }

@@ -55,18 +55,17 @@ export class MemberActions {
       openProfile();
       return;
     }
-    const known = this.getItem().getUser(userCode);
     const profile = { text: text('item.messages.profile'), handler: openProfile };
-    const elements =
-      known && isRequest(known)
-        ? [
-            { text: text('ban.user'), ui: 'decline', handler: () => this.askToBan(member, screen) },
-            { text: text('ignore.request'), handler: () => this.remove(member, screen) },
-            { text: text('accept.request'), handler: () => this.accept(member, screen) },
-            { text: text('request.share.message'), handler: () => showDirectChat(member, screen.getHistory()) },
-            profile,
-          ]
-        : [{ text: text('delete.user'), ui: 'decline', handler: () => this.askToRemove(member, screen) }, profile];
+    const ignore = this.makeRemoval('delete', member, screen);
+    const elements = this.hasAsked(userCode)
+      ? [
+          { text: text('ban.user'), ui: 'decline', handler: () => this.askToBan(member, screen) },
+          { text: text('ignore.request'), handler: ignore },
+          { text: text('accept.request'), handler: () => this.accept(member, screen) },
+          { text: text('request.share.message'), handler: () => showDirectChat(member, screen.getHistory()) },
+          profile,
+        ]
+      : [{ text: text('delete.user'), ui: 'decline', handler: () => this.askToRemove(member, screen) }, profile];
     dispatch({
       controller: 'controllerViews',
       action: 'showOptionSheet',
@@ -78,20 +77,26 @@ export class MemberActions {
     this.send({ action: 'accept', userCode }, screen);
   }
 
-  private remove({ userCode }: Member, screen: MembersScreen): void {
-    this.send({ action: 'delete', userCode }, screen);
+  /** Made before the question: whoever was asked about a request doesn't remove a member accepted meanwhile. */
+  private makeRemoval(action: 'delete' | 'ban', { userCode }: Member, screen: MembersScreen): () => void {
+    const onlyRequest = this.hasAsked(userCode) || undefined;
+    return () => this.send({ action, userCode, onlyRequest }, screen);
+  }
+
+  private hasAsked(userCode?: Code): boolean {
+    const known = this.getItem().getUser(userCode);
+    return known !== undefined && isRequest(known);
   }
 
   askToRemove(member: Member, screen: MembersScreen, onDeclined?: () => void): void {
     const title = text('item.user.removeUser.title', [member.name]);
-    const remove = (): void => this.remove(member, screen);
+    const remove = this.makeRemoval('delete', member, screen);
     ask(title, text('item.user.removeUser.msg'), ['yes.delete', remove], ['no.thanks', onDeclined]);
   }
 
   private askToBan(member: Member, screen: MembersScreen): void {
-    const { name, userCode } = member;
-    const ban = (): void => this.send({ action: 'ban', userCode }, screen);
-    ask(text('item.user.banUser.title', [name]), text('item.user.banUser.message'), ['yes', ban], ['no']);
+    const ban = this.makeRemoval('ban', member, screen);
+    ask(text('item.user.banUser.title', [member.name]), text('item.user.banUser.message'), ['yes', ban], ['no']);
   }
 
   private send(params: Params, screen: MembersScreen): void {
