@@ -12,7 +12,7 @@ if (typeof document !== 'undefined') {
   document.addEventListener('input', ({ target }) => target && typed.add(target), { capture: true, passive: true });
 }
 
-/** What stands in the fields of the page that the user has typed into, for when it can't be saved: a line for each. */
+/** What stands in the fields of the page that the user has typed into, a line for each. */
 export function readTypedText(): string {
   return [...document.querySelectorAll<TextInput>(KEPT)]
     .filter((input) => typed.has(input) && input.value.trim() && isShown(input))

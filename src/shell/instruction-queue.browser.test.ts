@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { markup } from '../base/markup.ts';
+import { DataRecord } from '../base/record.ts';
+import { Store } from '../base/store.ts';
 import { until } from '../base/testing/until.ts';
 import '../core/screen-services.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { MandantConfig } from '../core/tenant.ts';
+import { List } from '../toolkit/list.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { InstructionQueue } from './instruction-queue.ts';
 
@@ -110,4 +114,18 @@ it('lights up what a message points at, and nothing for one that stands in the m
   expect([shown(), spotlight()]).toEqual(['two', null]);
   await pressOK();
   await until(() => expect([shown(), screen.querySelector('.x-mask')]).toEqual(['three', null]));
+});
+
+it('scrolls the row of a list that a message points at into view', async () => {
+  const store = Store.create<Store>({ model: DataRecord });
+  store.loadRecords(Array.from({ length: 40 }, (_, id) => ({ id })));
+  const list = List.create<List>({ store, itemTpl: ({ id }: { id: number }) => markup`<p>${id}</p>` });
+  list.el.style.height = '300px';
+  list.render(document.body);
+  const findRow = (): HTMLElement => list.getNode(30) as HTMLElement;
+  expect(list.isNodeVisible(30)).toBe(false);
+  queue.showMessages({ messages: titled('one', { showByEl: { fn: findRow } }) });
+  await until(() => expect(shown()).toBe('one'));
+  expect(list.isNodeVisible(30)).toBe(true);
+  list.destroy();
 });
