@@ -78,6 +78,7 @@ export class ListRows {
   reset(count: number, groups: readonly RowGroup[] = [], kept = 0): void {
     const keptBlocks = Math.max(0, Math.floor(Math.min(kept, this.count - 1) / BLOCK_SIZE));
     const before = this.blocks.splice(keptBlocks);
+    const expected = new Map(before.map(({ start, end }) => [start, this.estimateHeight(start, end)]));
     this.count = count;
     this.groups = groups;
     for (let start = keptBlocks * BLOCK_SIZE; start < count; start += BLOCK_SIZE) {
@@ -89,7 +90,9 @@ export class ListRows {
         continue;
       }
       old?.el?.remove();
-      const height = this.estimateHeight(start, end);
+      const estimate = this.estimateHeight(start, end);
+      // Mostly the rows are the same ones as before, so what was measured is nearer to the truth.
+      const height = old && estimate === expected.get(start) ? old.height : estimate;
       this.blocks.push({ start, end, height, content, rows: [], headers: [], headerTops: [] });
     }
     for (const { el } of before) el?.remove();

@@ -109,6 +109,14 @@ describe('rows', () => {
       }
     });
 
+    it('stay there when everything is loaded anew', () => {
+      for (let index = 0; index <= 100; index += 4) list.scrollToNode(row(index));
+      const before = top(row(100));
+      list.store.loadRecords(list.store.records.map(({ data }) => ({ ...data, name: `${data.name}, new` })));
+      expect(row(100).textContent).toBe('Row 100, new');
+      expect(top(row(100))).toBeCloseTo(before, 0);
+    });
+
     it('do so while the list moves, too', async () => {
       list.scrollToNode(row(500));
       const tops = [top(row(499))];
