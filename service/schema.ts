@@ -603,4 +603,13 @@ export const schema: readonly string[] = [
   `
   CREATE INDEX eventsByType ON events (type, createTime);
   `,
+  `
+  -- A log-out, an item that goes and a new booking search no whole table.
+  CREATE INDEX pushDevicesByLogin ON pushDevices (loginCode);
+  CREATE INDEX movementsByLogin ON movements (loginCode) WHERE loginCode IS NOT NULL;
+  CREATE INDEX linksByItem ON links (itemCode) WHERE itemCode IS NOT NULL;
+  CREATE INDEX linksByShowing ON links (adShowCode) WHERE adShowCode IS NOT NULL;
+  CREATE INDEX itemsByCheckList ON items (CAST(json_extract(config, '$.checkList') AS INTEGER));
+  CREATE INDEX publicItems ON items (itemCode) WHERE json_extract(config, '$.isPublic') <> 0;
+  `,
 ];
