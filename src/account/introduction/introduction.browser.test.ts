@@ -97,6 +97,23 @@ test('people and pictures are as large as a small phone lets them be', () => {
   ]);
 });
 
+test('all of it fits on a phone that lies on its side', () => {
+  const onEnd = vi.fn();
+  const view = showScreen(ViewIntro1, { onEnd });
+  view.setWidth(667);
+  view.setHeight(375);
+  const { el } = view.stage;
+  for (let time = 0; time < STORY && onEnd.mock.calls.length === 0; time += 3000) {
+    vi.advanceTimersByTime(3000);
+    for (const { className, offsetTop, offsetHeight } of [...el.children] as HTMLElement[]) {
+      // Heights are rounded.
+      expect(offsetTop, className).toBeGreaterThan(-3);
+      expect(offsetTop + offsetHeight, className).toBeLessThan(el.offsetHeight + 3);
+    }
+  }
+  expect(onEnd).toHaveBeenCalled();
+});
+
 test('a tap shows the buttons for three seconds, another one hides them', () => {
   const view = showScreen(ViewIntro1);
   const isShown = (): boolean => !(view as unknown as { nextButton: { hidden: boolean } }).nextButton.hidden;

@@ -28,6 +28,8 @@ export interface Piece {
 /** The natural size of a picture and of the group that it belongs to. */
 interface Measures extends Size {
   totalWidth?: number;
+  /** The part of the free height that it may take, when others stand above or below it. */
+  share?: number;
   maxHeight: number;
 }
 
@@ -76,8 +78,9 @@ export class Stage {
   }
 
   /** As large as a picture can be beside the others of its group. */
-  getHeightRatio({ width, height, totalWidth = width, maxHeight }: Measures): Size {
-    const scale = Math.min(this.getMaxFreeHeight() / height, maxHeight / height, this.getFreeWidth() / totalWidth);
+  getHeightRatio({ width, height, totalWidth = width, share = 1, maxHeight }: Measures): Size {
+    const freeHeight = share * this.getMaxFreeHeight();
+    const scale = Math.min(freeHeight / height, maxHeight / height, this.getFreeWidth() / totalWidth);
     return { width: width * scale, height: height * scale };
   }
 }

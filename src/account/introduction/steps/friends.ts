@@ -22,12 +22,17 @@ export interface Friends {
 }
 
 /** Anna, Tom and Ben side by side, each with a hand to wave. */
-export function drawFriends(stage: Stage, names: Names, maxHeight: number, styles: { she?: Styles } = {}): Friends {
+export function drawFriends(
+  stage: Stage,
+  names: Names,
+  room: { maxHeight: number; share: number },
+  styles: { she?: Styles } = {},
+): Friends {
   const { height, width: wide } = stage.getHeightRatio({
     width: WIDE,
     height: HEIGHT,
     totalWidth: 2 * WIDE + NARROW,
-    maxHeight,
+    ...room,
   });
   const scale = height / HEIGHT;
   const narrow = NARROW * scale;

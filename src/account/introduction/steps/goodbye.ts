@@ -6,14 +6,14 @@ import { nameLogo } from './greeting.ts';
 /** The friends dance, Tom waves, and it gets dark around him. */
 export function initStep5(stage: Stage): Entry[] {
   stage.fillAnimContainer(
-    { cls: 'p0 infoText titleSize', text: 'app.intro.welcome.text1' },
-    { cls: 'p1 anim infoText textSize', text: 'app.intro.welcome.text2' },
-    { cls: 'p2 anim infoText textSize', text: 'app.intro.welcome.text3' },
+    { cls: 'p0 infoText titleSize fixedHeight', text: 'app.intro.welcome.text1' },
+    { cls: 'p1 anim infoText textSize fixedHeight', text: 'app.intro.welcome.text2' },
+    { cls: 'p2 anim infoText textSize fixedHeight', text: 'app.intro.welcome.text3' },
   );
   const names = { she: 'she dance', him: 'him dance', he: 'he dance' };
-  const { pieces } = drawFriends(stage, names, 300);
+  const { pieces } = drawFriends(stage, names, { maxHeight: 300, share: 0.7 });
   stage.insertAfter({ cls: 'row', items: pieces }, 'p0');
-  stage.insertAfter(nameLogo(stage, 'korValtaLogo', 100));
+  stage.insertAfter(nameLogo(stage, 'korValtaLogo', 100, 0.25));
   return [
     { id: 'she', delay: 1 },
     { id: 'him', delay: 1 },

@@ -2,8 +2,8 @@ import type { Entry } from '../player.ts';
 import type { Piece, Stage } from '../stage.ts';
 
 /** The name of the service as large as there is room. */
-export function nameLogo(stage: Stage, cls: string, maxHeight: number): Piece {
-  const size = stage.getHeightRatio({ width: 1779, height: 500, maxHeight });
+export function nameLogo(stage: Stage, cls: string, maxHeight: number, share = 1): Piece {
+  const size = stage.getHeightRatio({ width: 1779, height: 500, share, maxHeight });
   return { cls: `${cls} anim`, picture: 'web_korvalta_name_big.png', size };
 }
 

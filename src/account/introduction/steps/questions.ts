@@ -18,10 +18,10 @@ const ideas = [
 /** What the viewer himself might share, on a ring that turns. */
 export function initStep4(stage: Stage): Entry[] {
   stage.fillAnimContainer(
-    { cls: 'questionsTitle anim infoText textSize', text: `${page}.text1` },
-    { cls: 'question anim infoText titleSize', items: [{ cls: 'textTarget', text: `${page}.text2` }] },
+    { cls: 'questionsTitle anim infoText textSize fixedHeight', text: `${page}.text1` },
+    { cls: 'question anim infoText titleSize fixedHeight', items: [{ cls: 'textTarget', text: `${page}.text2` }] },
   );
-  const { width } = stage.getHeightRatio({ width: 500, height: 500, totalWidth: 1500, maxHeight: 150 });
+  const { width } = stage.getHeightRatio({ width: 500, height: 500, totalWidth: 1500, share: 1 / 3, maxHeight: 150 });
   const cell = (cls: string, picture: string, style: Piece['style']): Piece => ({
     cls: `${cls} anim cell`,
     size: { width, height: width },

@@ -20,21 +20,21 @@ const hide = { delay: 1, end: { removeCls: ['show'] } };
 export function initStep2(stage: Stage): Entry[] {
   stage.fillAnimContainer(
     {
-      cls: 'topEl infoText titleSize',
+      cls: 'topEl infoText titleSize fixedHeight',
       items: [
         { cls: 'p0', text: `${page}.text1` },
         { cls: 'textLuck anim over', text: `${page}.text6` },
       ],
     },
     {
-      cls: 'dreamTextBox infoText textSize',
+      cls: 'dreamTextBox infoText textSize fixedHeight',
       items: [
         { cls: 'dream anim', text: `${page}.text3` },
         { cls: 'dream2 anim over', text: `${page}.text10` },
       ],
     },
     {
-      cls: 'dreamTextBox2 infoText textSize',
+      cls: 'dreamTextBox2 infoText textSize fixedHeight',
       items: [
         {
           cls: 'row',
@@ -47,10 +47,13 @@ export function initStep2(stage: Stage): Entry[] {
       ],
     },
   );
-  const { pieces, wide, narrow, height } = drawFriends(stage, { she: 'p1', him: 'p2', he: 'face3' }, 200, {
-    she: { translate: LEFT_OF_SCREEN },
-  });
-  const wish = stage.getHeightRatio({ width: 540, height: 400, totalWidth: 1080, maxHeight: 150 });
+  const { pieces, wide, narrow, height } = drawFriends(
+    stage,
+    { she: 'p1', him: 'p2', he: 'face3' },
+    { maxHeight: 200, share: 0.5 },
+    { she: { translate: LEFT_OF_SCREEN } },
+  );
+  const wish = stage.getHeightRatio({ width: 540, height: 400, totalWidth: 1080, share: 0.37, maxHeight: 150 });
   const name = (cls: string, text: string, width: number, style?: Styles) => ({
     cls: `${cls} anim`,
     text: `${page}.${text}`,
