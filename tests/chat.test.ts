@@ -11,6 +11,8 @@ async function openChat(page: Page, item: string): Promise<void> {
   await page.locator('#panelItems .x-list-item', { hasText: item }).click();
   await page.locator('#panelItem .itemIcon', { hasText: 'Chat' }).click();
   await page.locator('.viewMessages .x-list-item').last().waitFor();
+  // Messages that can't be seen yet come when the screen stands.
+  await expect.poll(() => page.locator('.x-switching').count(), SOON).toBe(0);
 }
 
 async function write(page: Page, message: string): Promise<void> {
