@@ -5,7 +5,6 @@ import { openOverlays } from '../base/floating.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { BaseSheet } from '../base/sheet.ts';
 import { openView, type ViewConfigOf } from '../base/views.ts';
-import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getNextHour, getTimezoneInfo, startOfDay } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -15,6 +14,7 @@ import type { BookingAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { BLOCKED, BOOKED, type BookingData, ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
+import { tellFailure } from '../model/item-status.ts';
 import type { ClientAnswer, Params } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import { type BookingAction, toCalendarRequest } from './booking-request.ts';
@@ -207,8 +207,8 @@ function showForm(viewConfig: ViewConfigOf<'formShare'>, history?: HistoryEntry)
 }
 
 /** By then everybody believes that the item is booked. */
-function tellRefusal({ success, serverMessages }: ClientAnswer): void {
-  if (!success && !serverMessages?.length) tellNotSaved(text('item.shares.save.failed.msg'));
+function tellRefusal(answer: ClientAnswer): void {
+  if (!answer.success) tellFailure(answer, text('item.shares.save.failed.msg'));
 }
 
 function toMinute(time: number): Date {

@@ -19,7 +19,7 @@ import { countText, replaceLanguageText, text, writeLabel } from '../core/texts.
 import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type BookingData, type ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
-import { isRefusedAsLocked } from '../model/item-status.ts';
+import { tellFailure } from '../model/item-status.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
@@ -389,7 +389,7 @@ export class FormShare extends RecordForm {
         if (this.isDestroyed && !answer.adObject) return;
         if (!this.isDestroyed) this.setSaving(false, button);
         if (answer.success) this.leave(answer.firstId);
-        else this.tellFailure(answer);
+        else this.tellWhyNotSaved(answer);
       },
     });
   }
@@ -413,7 +413,8 @@ export class FormShare extends RecordForm {
     return conflicts.find(({ data }) => sameCode(data.shareCode, shareCode)) ?? store.getBooking(shareCode);
   }
 
-  private tellFailure({ conflicts, error, message, noAnswer }: BookingAnswer & ClientAnswer): void {
+  private tellWhyNotSaved(answer: BookingAnswer & ClientAnswer): void {
+    const { conflicts } = answer;
     if (conflicts) {
       for (const item of this.bookedItems) {
         const booking = this.findConflict(item, conflicts.shareCode);
@@ -423,11 +424,7 @@ export class FormShare extends RecordForm {
         return;
       }
     }
-    if (isRefusedAsLocked({ error })) return;
-    // Without a connection, or when the service has said why, the user knows.
-    if (message?.length || (noAnswer && !App.config.hasConnection)) return;
-    const title = text('general.missing.connection.title');
-    alert({ ui: 'decline', title, msg: text('item.shares.save.failed.msg') });
+    tellFailure(answer, text('item.shares.save.failed.msg'));
   }
 }
 

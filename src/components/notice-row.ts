@@ -1,6 +1,6 @@
 import { lookup } from '../base/registry.ts';
-import { tellNotSaved } from '../core/alert.ts';
 import type { Item } from '../model/item.ts';
+import { tellFailure } from '../model/item-status.ts';
 import { OptionRow } from '../toolkit/option-row.ts';
 import type { RowImage } from '../toolkit/row-image.ts';
 
@@ -23,10 +23,11 @@ export function createNoticeRow({ notice, getItem, ...look }: NoticeRowConfig): 
     lookup('TreeStore').synchronize({
       url: 'itemUserSettings',
       params: { action: notice, itemCode: getItem().itemCode, value },
-      callbackFunction: ({ success }) => {
+      callbackFunction: (answer) => {
+        const { success } = answer;
         const { settings } = getItem();
         if (success && settings) Object.assign(settings, { [notice]: value });
-        if (!success) tellNotSaved();
+        if (!success) tellFailure(answer);
         if (row.isDestroyed) return;
         row.setLoading(false);
         row.toggleField?.setValue(read());

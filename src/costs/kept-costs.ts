@@ -4,7 +4,7 @@ import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { logError } from '../core/log.ts';
 import { text, textMarkup } from '../core/texts.ts';
-import { isRefusedAsLocked } from '../model/item-status.ts';
+import { tellFailure } from '../model/item-status.ts';
 import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
 import { type CostRequest, toQueuedEntry } from './cost-request.ts';
 
@@ -12,7 +12,8 @@ import { type CostRequest, toQueuedEntry } from './cost-request.ts';
 export function isSavedOrKept(answer: ClientAnswer, ...requests: CostRequest[]): boolean {
   if (answer.success) return true;
   if (isLogInRefused(answer)) return requests.every((request) => keep(request));
-  tellFailure(answer, requests.some(isDeleted));
+  logError('Saving item costs failed: ', answer);
+  tellFailure(answer, text(requests.some(isDeleted) ? 'item.news.noDataFound.msg' : 'item.costs.save.failed.msg'));
   return false;
 }
 
@@ -38,14 +39,6 @@ function tellOffline(): void {
       force: true,
     },
   });
-}
-
-/** The service hasn't taken an entry. */
-function tellFailure(answer: ClientAnswer, isGone: boolean): void {
-  if (isRefusedAsLocked(answer)) return;
-  logError('Saving item costs failed: ', answer);
-  if (isGone) tellNotSaved(text('item.news.noDataFound.msg'));
-  else tellNotKept();
 }
 
 /** Meanwhile, on another device or by an administrator. The refusal has brought the news. */

@@ -164,8 +164,7 @@ class PayOff {
       params: { action: 'batch', list: JSON.stringify(list) },
       callbackFunction: (answer) => {
         this.close();
-        // Without a connection he has been told already.
-        if (App.config.hasConnection) isSavedOrKept(answer, ...list.map(toCostRequest));
+        isSavedOrKept(answer, ...list.map(toCostRequest));
       },
     });
   }

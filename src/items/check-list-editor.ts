@@ -8,11 +8,10 @@ import { Container } from '../base/container.ts';
 import { markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
-import { tellNotSaved } from '../core/alert.ts';
-import { App } from '../core/app.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { CheckList } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
+import { tellFailure } from '../model/item-status.ts';
 import { ModelGeneric } from '../model/list-records.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import type { FloatingPanel } from '../toolkit/floating-panel.ts';
@@ -205,7 +204,7 @@ export class CheckListEditor extends Container {
       wait: { target: this },
       callbackFunction: (answer) => {
         if (answer.success) this.fireEvent('close');
-        else if (App.config.hasConnection) tellNotSaved();
+        else tellFailure(answer);
         onChangeItemFn?.(answer);
       },
     });

@@ -3,11 +3,10 @@ import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { openView } from '../base/views.ts';
-import { tellNotSaved } from '../core/alert.ts';
-import { App } from '../core/app.ts';
 import type { CheckList } from '../core/protocol.ts';
 import { countText, text, writeLabel } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
+import { tellFailure } from '../model/item-status.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import type { CheckListWithItems } from '../net/tree.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
@@ -85,7 +84,7 @@ function choose(panel: FloatingList, { id }: CheckList, { item, onChangeItemFn }
     wait: { target: panel },
     callbackFunction: (answer) => {
       panel.hide(true);
-      if (!answer.success && App.config.hasConnection) tellNotSaved();
+      if (!answer.success) tellFailure(answer);
       onChangeItemFn?.(answer);
     },
   });

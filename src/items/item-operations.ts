@@ -13,8 +13,8 @@ import type { MessageStyle } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
-import { isRefusedAsLocked } from '../model/item-status.ts';
-import { type ClientAnswer, isAnswered } from '../net/request.ts';
+import { tellFailure } from '../model/item-status.ts';
+import { isAnswered } from '../net/request.ts';
 import type { TreeRequest } from '../net/tree.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
 
@@ -229,23 +229,20 @@ function takeOne<Answer>(callback: (answer: Answer) => void): (answer: Answer) =
   };
 }
 
-function request(item: Item, options: TreeRequest, callback?: Done): void {
-  lookup('TreeStore').synchronize({
+function request({ itemCode }: Item, options: TreeRequest, callback?: Done): void {
+  const tree = lookup('TreeStore');
+  tree.synchronize({
     ...options,
     callbackFunction: (answer) => {
-      if (!answer.success && !options.backgroundRequest) tellFailure(item, answer);
+      // Whose item is gone is told so by others.
+      if (!answer.success && !options.backgroundRequest && tree.getItem(itemCode)) {
+        tellFailure(answer);
+        // It may have been done all the same: the tree finds out at once.
+        if (!isAnswered(answer)) tree.rotate();
+      }
       callback?.(answer.success);
     },
   });
-}
-
-/** Without an answer it may have been done all the same: the tree finds out at once. */
-function tellFailure({ itemCode }: Item, answer: ClientAnswer): void {
-  const tree = lookup('TreeStore');
-  // Those who are offline, or whose item is gone, are told so by others.
-  if (!App.config.hasConnection || !tree.getItem(itemCode) || isRefusedAsLocked(answer)) return;
-  alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
-  if (!isAnswered(answer)) tree.rotate();
 }
 
 const itemOperations = { balanceValues, getBalanceOptions, switchItemOwner, deleteItem, transerWishToItem };

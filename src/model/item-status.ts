@@ -1,7 +1,7 @@
 import { today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
-import { alert } from '../core/alert.ts';
+import { alert, tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
 import { writeTimeUntil } from '../core/lengths.ts';
@@ -113,11 +113,15 @@ function tellLocked(): void {
   alert({ ui: 'decline', title: text('item.is.locked'), msg: text('item.locked.alert.text') });
 }
 
-/** Whether the service has refused something because the item is locked by now. Then the user is told so. */
-export function isRefusedAsLocked({ error }: Pick<Answer, 'error'>): boolean {
-  if (error?.errorCode !== LOCKED) return false;
-  tellLocked();
-  return true;
+/**
+ * Tells that something wasn't done with an item, unless the user knows: without a connection he was told so at once, and
+ * the service may have said itself what is wrong.
+ */
+export function tellFailure({ error, message, serverMessages }: Omit<Answer, 'success'>, notSaved?: string): void {
+  if (!App.config.hasConnection || message?.length || serverMessages?.length) return;
+  if (error?.errorCode === LOCKED) tellLocked();
+  else if (notSaved) tellNotSaved(notSaved);
+  else alert({ ui: 'decline', title: text('general.server.error.title'), msg: text('general.server.error.text') });
 }
 
 /** Whether the user may change the item now. When not, he is told why. */

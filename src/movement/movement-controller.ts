@@ -3,12 +3,12 @@ import { lookup, register } from '../base/registry.ts';
 import { openView, type ViewConfigOf } from '../base/views.ts';
 import { openMap } from '../components/map/open-map.ts';
 import { requestTrack } from '../components/map/track-request.ts';
-import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { logError } from '../core/log.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
+import { tellFailure } from '../model/item-status.ts';
 import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
 import type { ClientAnswer, Params } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
@@ -105,8 +105,7 @@ function send(params: Params, failure: string, callback: SaveOptions['callback']
       callback?.(answer);
       if (answer.success) return;
       logError(failure, answer);
-      const msg = text('general.save.failed.msg');
-      alert({ title: text('general.missing.connection.title'), msg, ui: 'decline' });
+      tellFailure(answer, text('general.save.failed.msg'));
     },
   });
 }

@@ -9,7 +9,6 @@ import { spinnerMarkup } from '../base/spinner.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
 import { openMap } from '../components/map/open-map.ts';
 import { StillMap } from '../components/map/still-map.ts';
-import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { getDistanceFromLatLonInKm, unitsPerKilometre } from '../core/distance.ts';
@@ -17,9 +16,8 @@ import { logError } from '../core/log.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
-import { isRefusedAsLocked } from '../model/item-status.ts';
+import { tellFailure } from '../model/item-status.ts';
 import type { LocationModel, Position } from '../model/location.ts';
-import type { ClientAnswer } from '../net/request.ts';
 
 const ZOOM = 15;
 
@@ -120,14 +118,10 @@ export class PositionBlock extends Container {
       },
       callbackFunction: (answer) => {
         if (!this.isDestroyed) unmask(this.el);
-        if (!answer.success) tellFailure(answer);
+        if (answer.success) return;
+        logError('Saving position failed: ', answer);
+        tellFailure(answer, text('item.shares.save.failed.msg'));
       },
     });
   }
-}
-
-function tellFailure(answer: ClientAnswer): void {
-  if (isRefusedAsLocked(answer)) return;
-  logError('Saving position failed: ', answer);
-  tellNotSaved(text('item.shares.save.failed.msg'));
 }

@@ -12,6 +12,7 @@ import type { MessageAnswer, NoteAnswer } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import type { ImageClass } from '../../model/image.ts';
 import type { Item } from '../../model/item.ts';
+import { tellFailure } from '../../model/item-status.ts';
 import type { NoteDetailsModel } from '../../model/note.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
 
@@ -75,7 +76,7 @@ class NotesController {
       callbackFunction: (answer) => {
         if (!answer.success) {
           logError('Saving item note failed: ', answer);
-          tellFailure();
+          tellFailure(answer);
         }
         // Who has left the form meanwhile is somewhere else.
         if (view.isDestroyed) return;
@@ -98,9 +99,9 @@ class NotesController {
       url: 'itemNotesData',
       wait: true,
       params: { action: 'delete', itemCode, noteCode },
-      callbackFunction: ({ success }) => {
-        if (!success) {
-          tellFailure();
+      callbackFunction: (answer) => {
+        if (!answer.success) {
+          tellFailure(answer);
           return;
         }
         const history = lookup('StoreViewHistory');
@@ -201,12 +202,6 @@ function showForm(viewConfig: ViewConfigOf<'panelItemNoteForm'>): void {
 function describeComment({ viewConfig }: Board, tempKey: string) {
   const { itemCode, noteCode } = viewConfig.content?.data ?? {};
   return { action: 'comment', itemCode, noteCode, tempKey };
-}
-
-/** Without a connection he has been told already. */
-function tellFailure(): void {
-  if (!App.config.hasConnection) return;
-  alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
 }
 
 register('controllerNotes', new NotesController());
