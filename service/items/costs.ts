@@ -19,7 +19,7 @@ import {
 } from './input.ts';
 import { type Membership, noteChange } from './item.ts';
 import type { CostRow, RecurringCostRow, SingleCostRow } from './lists.ts';
-import { dateAfter, executeDueCosts } from './recurring-costs.ts';
+import { dateAfter, executeDueCosts, insertSingleCost } from './recurring-costs.ts';
 
 /** A cost as the form sends it, or as a client has kept it while it had no connection. */
 export type CostForm = Record<string, unknown>;
@@ -86,8 +86,8 @@ export function changeCost(
   const clock = readTimezone(readJson(form.timezone));
   const changes = readCost(db, membership, form, clock, former);
   if (isRecurring(former)) {
-    changeRecurringCost(db, former, changes, form, clock);
     savePictures(db, code, form, pictures);
+    changeRecurringCost(db, former, changes, form, clock);
     return;
   }
   const { itemCode, userCode, costsCode } = former;
@@ -112,11 +112,12 @@ function changeRecurringCost(
   db.change((rev) => {
     noteChange(db, itemCode, rev, 'costs');
     if (interval === 0) {
-      db.run('DELETE FROM costIntervals WHERE costsIntervalCode = ?', costsIntervalCode);
       // It was to come about once at least.
-      if (lastProcessDate !== null) return;
-      const cost = { ...changes, itemCode, userCode };
-      reportCost(db, { itemCode, userCode, status: ADDED }, () => insertCost(db, cost, seconds()));
+      if (lastProcessDate === null) {
+        const cost = { ...former, ...changes };
+        reportCost(db, { itemCode, userCode, status: ADDED }, () => insertSingleCost(db, cost, seconds()));
+      }
+      db.run('DELETE FROM costIntervals WHERE costsIntervalCode = ?', costsIntervalCode);
       return;
     }
     writeCost(db, former, changes);

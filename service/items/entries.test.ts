@@ -19,6 +19,13 @@ async function gather(settings: object = {}) {
   return { db: running.app.service.db, mia, anna, itemCode };
 }
 
+/** Answers the name of a receipt that waits for its cost. */
+async function upload(user: TestUser): Promise<string> {
+  const picture = sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } });
+  const { temp_file } = await user.send('tempPicture', { id: 1 }, await picture.png().toBuffer());
+  return temp_file as string;
+}
+
 const day = { fromDate: hoursFromNow(24), toDate: hoursFromNow(26) };
 
 test.each<[string, string, string, (itemCode: number, isChanged: boolean) => Record<string, unknown>]>([
@@ -76,10 +83,7 @@ test('nobody waits for the many entries of another', async () => {
 
 test('a receipt is there as long as its cost', async () => {
   const { anna, mia, itemCode } = await gather();
-  const file = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } })
-    .png()
-    .toBuffer();
-  const { temp_file: reference } = await anna.send('tempPicture', { id: 1 }, file);
+  const reference = await upload(anna);
   const status = async () => (await anna.fetch(`kvi/cost/large/${reference}`)).status;
   const pics = (change: object) => ({ pics: JSON.stringify([change]) });
   const unknown = pics({ reference: '../secret.key', status: 'new' });
@@ -93,6 +97,28 @@ test('a receipt is there as long as its cost', async () => {
   await mia.ask('treeData');
   expect(mia.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures: [] }], []]);
   expect(await status()).toBe(404);
+});
+
+test('a receipt stays with a cost that recurs no longer, or from now on', async () => {
+  const { anna, itemCode } = await gather();
+  const send = (action: string, entry: object) => anna.ask('itemCostsData', cost(action, itemCode, entry));
+  const monthly = { interval: 1, valuta: `${hoursFromNow(48)}:00` };
+  const pics = (reference: string) => JSON.stringify([{ reference, status: 'new' }]);
+  const [first, second, third] = [await upload(anna), await upload(anna), await upload(anna)];
+  await send('insert', { ...monthly, pics: pics(first) });
+  const once = { ...monthly, interval: 0, costsIntervalCode: 1, pics: pics(second) };
+  expect((await send('update', once)).success).toBe(true);
+  const pictures = [{ reference: first }, { reference: second }];
+  expect(anna.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures }], []]);
+
+  const sentAgain = { insertId: 'a', pics: pics(third) };
+  await send('insert', sentAgain);
+  await send('insert', { ...sentAgain, ...monthly });
+  await anna.ask('treeData');
+  expect(anna.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures }], [{ pictures: [{}] }]]);
+  for (const reference of [first, second, third]) {
+    expect((await anna.fetch(`kvi/cost/large/${reference}`)).status).toBe(200);
+  }
 });
 
 test('a recurring cost comes about on its dates, also when nobody was there', async () => {

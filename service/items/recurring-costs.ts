@@ -41,13 +41,16 @@ function executeCost(db: Database, cost: RecurringCostRow): void {
     noteChange(db, itemCode, rev, 'costs');
     // What was due before the cost was entered is news of that moment.
     const time = Math.max(valuta, cost.modifyTime);
-    reportCost(db, { itemCode, userCode, status: ADDED, createTime: time }, () => {
-      const costsCode = insertCost(db, cost, time);
-      const pictures = 'SELECT ?, reference FROM costPictures WHERE costsIntervalCode = ? ORDER BY picCode';
-      db.run(`INSERT INTO costPictures (costsCode, reference) ${pictures}`, costsCode, costsIntervalCode);
-      return costsCode;
-    });
+    reportCost(db, { itemCode, userCode, status: ADDED, createTime: time }, () => insertSingleCost(db, cost, time));
   });
+}
+
+/** Adds a single cost with the receipts of the recurring one. */
+export function insertSingleCost(db: Database, cost: RecurringCostRow, time: number): number {
+  const costsCode = insertCost(db, cost, time);
+  const pictures = 'SELECT ?, reference FROM costPictures WHERE costsIntervalCode = ? ORDER BY picCode';
+  db.run(`INSERT INTO costPictures (costsCode, reference) ${pictures}`, costsCode, cost.costsIntervalCode);
+  return costsCode;
 }
 
 /** Somebody leaves: nothing more is paid in his name, and nothing more by him. */

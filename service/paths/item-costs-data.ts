@@ -104,8 +104,10 @@ function changeAdded(
     changeCost(db, membership, added, form, kept);
     return added;
   }
+  // Both may have the same receipt, which would go with the last cost that has it.
+  const changed = addCost(db, membership, form, kept);
   removeCost(db, membership, added);
-  return addCost(db, membership, form, kept);
+  return changed;
 }
 
 /**
