@@ -28,7 +28,20 @@ function onClick(event: MouseEvent): void {
   if (isHandled) event.preventDefault();
 }
 
+let isKeyLast = false;
+
+/** Whether the user last pressed a key. A control that gets the focus is marked then; to a finger the mark says nothing. */
+export function isKeyboardInUse(): boolean {
+  return isKeyLast;
+}
+
 if (typeof document !== 'undefined') {
+  for (const name of ['keydown', 'pointerdown']) {
+    const onInput = (): void => {
+      isKeyLast = name === 'keydown';
+    };
+    document.addEventListener(name, onInput, { capture: true, passive: true });
+  }
   document.addEventListener('keydown', onKeyDown);
   document.addEventListener('click', onClick, { capture: true });
 }

@@ -1,5 +1,6 @@
 import type { Code } from './code.ts';
 import type { Component, ComponentEvents } from './component.ts';
+import { isKeyboardInUse } from './keyboard-taps.ts';
 import { BasePanel } from './panel.ts';
 import { lookup } from './registry.ts';
 import { scrollByKey } from './scroll-input.ts';
@@ -286,7 +287,7 @@ export class PanelLifecycle extends BasePanel {
     clickable.setClicked?.();
     this.scroller?.updateBoundary();
     this.scroller?.scrollTo({ y: scrollPosition });
-    component.el.focus({ preventScroll: true });
+    if (isKeyboardInUse()) component.el.focus({ preventScroll: true });
     component.later(100, () => clickable.removeClicked?.(true));
     return true;
   }
