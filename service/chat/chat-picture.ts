@@ -10,8 +10,13 @@ export async function keepChatPicture({ file, params, service }: UserCall): Prom
   return ['chatPicture', name, 0, await service.pictures.ratioOf('chatImages', name)].join('||');
 }
 
-/** What the sender's client is told of the picture in a message. */
-export function describeChatPicture(object: string | null): Pick<MessageAnswer, 'fileName' | 'scale'> {
+/** What the sender's client is told of the picture in the message. One that was sent again is kept once. */
+export function confirmChatPicture({ service }: UserCall, sent: string | null, stored: string | null = null) {
+  if (sent && sent !== stored) service.pictures.remove('chatImages', readChatPicture(sent).fileName ?? null);
+  return readChatPicture(stored);
+}
+
+export function readChatPicture(object: string | null): Pick<MessageAnswer, 'fileName' | 'scale'> {
   const [kind, fileName, , scale] = (object ?? '').split('||');
   return kind === 'chatPicture' ? { fileName, scale: Number(scale) } : {};
 }

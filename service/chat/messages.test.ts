@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import sharp from 'sharp';
 import { afterEach, expect, test, vi } from 'vitest';
 import { startService, synced, TestUser } from '../testing/client.ts';
@@ -72,6 +73,20 @@ test('a picture keeps its shape and is there for the others', async () => {
   expect(object).toBe(`chatPicture||${sent.fileName}||0||0.75`);
   const status = async () => (await fetch(`${running.address}/kvi/chatImages/small/${sent.fileName}`)).status;
   expect(await status()).toBe(200);
+
+  const note = { itemCode: await shareItem(anna, []), noteCode: 1 };
+  await anna.ask('itemNotesData', { action: 'insert', itemCode: note.itemCode, title: 'Keys' });
+  for (const _ of ['first', 'again']) {
+    await anna.ask('chatDataUser', { action: 'insert', itemCode, chatUserCode: 1, tempKey: 'temp_1' }, file);
+    await anna.ask('itemNotesData', { action: 'comment', ...note, tempKey: 'temp_2' }, file);
+  }
+  const files = () => readdirSync(`${running.folder}/kvi/chatImages/small`);
+  expect(files(), 'one for each message').toHaveLength(2);
+  await anna.ask('itemNotesData', { action: 'comment', ...note, message: `${object}||` });
+  await anna.ask('itemData', { action: 'delete', itemCode: note.itemCode });
+  await anna.ask('treeData');
+  expect(files(), 'what only a text names stays').toEqual([sent.fileName]);
+
   await mia.ask('itemData', { action: 'delete', itemCode });
   await mia.ask('treeData');
   expect(await status(), 'it goes with its item').toBe(404);

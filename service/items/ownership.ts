@@ -1,4 +1,5 @@
 import { Refused } from '../calls.ts';
+import { readChatPicture } from '../chat/chat-picture.ts';
 import { EVERYBODY } from '../chat/post.ts';
 import type { Database } from '../database.ts';
 import { getItem, getMember, type ItemRow, isFull, type MemberRow, type Membership, noteChange } from './item.ts';
@@ -69,12 +70,12 @@ function findHeir(db: Database, { itemCode, userCode }: ItemRow): number | undef
   return db.get<MemberRow>(sql, itemCode, userCode)?.userCode;
 }
 
-/** Pictures that were sent there, also as comments on notes. */
+/** Pictures that were sent there, also as comments on notes. Others may be named in what somebody has written. */
 function discardChatPictures(db: Database, itemCode: number): void {
-  const sql = "SELECT object FROM messages WHERE channel = ? AND object LIKE '%chatPicture||%'";
-  for (const { object } of db.all<{ object: string }>(sql, String(itemCode))) {
-    for (const [, reference] of object.matchAll(/chatPicture\|\|([^|]+)/g)) {
-      db.insert('discardedPictures', { kind: 'chatImages', reference: reference! });
-    }
+  const sql = `SELECT iif(json_valid(object), object ->> '$.newNoteChat.chatObject', object) AS picture
+    FROM messages WHERE channel = ? AND object LIKE '%chatPicture||%'`;
+  for (const { picture } of db.all<{ picture: string | null }>(sql, String(itemCode))) {
+    const { fileName } = readChatPicture(picture);
+    if (fileName) db.insert('discardedPictures', { kind: 'chatImages', reference: fileName });
   }
 }

@@ -1,7 +1,7 @@
 import type { Answer, MessageAnswer } from '../../src/core/protocol.ts';
 import { addOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
-import { describeChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
+import { confirmChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
 import { mayWriteTo } from '../chat/partners.ts';
 import { channelOf, EVERYBODY, getMessage, postMessage, readMessages } from '../chat/post.ts';
 import { noteAdded } from '../events.ts';
@@ -30,7 +30,7 @@ async function insert(call: UserCall): Promise<MessageAnswer> {
   if (tempKey) {
     sync.tempKey = { messagesObjectKey: `${itemCode}||${otherCode}`, oldKey: tempKey, newKey: chatCode };
   }
-  return { success: true, chatCode, ...describeChatPicture(getMessage(db, chatCode)?.object ?? null) };
+  return { success: true, chatCode, ...confirmChatPicture(call, picture, getMessage(db, chatCode)?.object) };
 }
 
 /** An open conversation asks for news all the time: what has come by now is read. */

@@ -1,7 +1,7 @@
 import type { MessageAnswer, NoteAnswer } from '../../src/core/protocol.ts';
 import { addOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
-import { describeChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
+import { confirmChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
 import { readNumber, readTitle } from '../items/input.ts';
 import { changeableItem, memberItem } from '../items/item.ts';
 import { addComment, addNote, changeNote, getComment, getNote, mayComment, removeNote } from '../items/notes.ts';
@@ -53,5 +53,5 @@ async function comment(call: UserCall): Promise<MessageAnswer> {
   const chatCode = addOnce(db, user.userCode, insertId && `note ${noteCode} ${insertId}`, () => {
     return addComment(db, membership, noteCode, { text, chatObject });
   });
-  return { success: true, chatCode, ...describeChatPicture(getComment(db, chatCode)?.chatObject ?? null) };
+  return { success: true, chatCode, ...confirmChatPicture(call, chatObject, getComment(db, chatCode)?.chatObject) };
 }
