@@ -1,5 +1,3 @@
-import { slideRight } from '../base/animation.ts';
-import { dispatch } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { EXPENSES } from '../components/categories/categories.ts';
 import { getCategoryField } from '../components/categories/category-row.ts';
@@ -40,14 +38,8 @@ export class ViewItemFormTitle extends ItemSettingsPage {
     super.initComponentContent();
   }
 
-  /** The form is no step back: it was left without one. */
   override doBackAction(): void {
-    dispatch({
-      controller: 'controllerItemForm',
-      action: 'showItemForm',
-      config: { viewConfig: this.viewConfig },
-      anim: slideRight,
-    });
+    this.returnToForm();
   }
 }
 

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '../../net/tree.ts';
+import { lookup } from '../../base/registry.ts';
 import { App } from '../../core/app.ts';
 import { Item } from '../../model/item.ts';
 import { client, showScreen, type } from '../../toolkit/testing/screen.ts';
@@ -7,6 +8,7 @@ import type { ItemFormConfig } from '../item-form-page.ts';
 import { ViewItemFormBookings } from './bookings.ts';
 import { ViewItemFormCosts } from './costs.ts';
 import { ViewItemFormLocation } from './location.ts';
+import { ViewItemSettings } from './notices.ts';
 import type { ItemSettingsPage } from './settings-page.ts';
 
 const ME = 7;
@@ -110,4 +112,13 @@ test('the meter can be set while trips are written down by it', () => {
   expect(input('valueCounter').disabled).toBe(false);
   input('Enter the meter reading').click();
   expect(input('valueCounter').disabled).toBe(true);
+});
+
+test.each([ViewItemFormBookings, ViewItemSettings])('the menu drops no unsaved settings: %o', (Page) => {
+  const guardLeaving = vi.spyOn(lookup('screenServices'), 'guardLeaving');
+  const item = open(Page as never, { hasNotes: 1 });
+  const mayLeave = (): unknown => guardLeaving.mock.lastCall?.[0]('menu');
+  expect(mayLeave()).toBe(true);
+  item.setConfig('hasNotes', 0);
+  expect(mayLeave()).toBe(false);
 });
