@@ -77,7 +77,12 @@ export class Composer extends Container {
     return button;
   }
 
-  setText(value: string): void {
+  /** Words that weren't sent. What was typed meanwhile follows them. */
+  takeBack(written: string): void {
+    this.setText([written, this.messageFieldForSheet.getValue()].filter(Boolean).join('\n'));
+  }
+
+  private setText(value: string): void {
     this.messageFieldForSheet.setValue(value);
     this.onTyped();
   }

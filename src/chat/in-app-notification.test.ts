@@ -96,6 +96,13 @@ test('an outdated client tells nothing, and nobody hears a sound without a notic
   expect([titles(), playSound.mock.calls]).toEqual([['1'], [['inAppNotification.mp3']]]);
 });
 
+test('after a log-out nobody reads what was meant for the user', () => {
+  queue.showMessages({ messages: [note('1'), note('2')] });
+  App.config.appStatus = 0;
+  answer('cancel');
+  expect([titles(), queue.messages]).toEqual([['1'], []]);
+});
+
 test('a tap leads to what a notice is about, unless a screen holds unsaved input', () => {
   queue.showMessages({ messages: [note('1'), note('2'), note('3', { code: 99 }), note('4')] });
   answer('show');

@@ -31,7 +31,6 @@ export class InAppNotificationQueue extends Observable<{ switchOnInAppTap: [] }>
 
   /** Those of a list push out what has waited longest; a single one is always told. */
   showMessages({ messages }: { messages: InAppNote | InAppNote[] }): void {
-    if (App.config.appStatus !== 2) return;
     if (Array.isArray(messages)) this.messages = [...this.messages, ...messages].slice(-MOST_WAITING);
     else this.messages.push(messages);
     this.showNext();
@@ -77,8 +76,9 @@ export class InAppNotificationQueue extends Observable<{ switchOnInAppTap: [] }>
   }
 }
 
-/** Nobody is told what he sees already, or what he doesn't want to be told. */
+/** Nobody is told what he sees already, what he doesn't want to be told, or what was meant for the user before him. */
 function isWanted({ config }: InAppNote): boolean {
+  if (App.config.appStatus !== 2) return false;
   const { msgType, code, itemMessageType, itemMessageCode } = config;
   try {
     const { view, viewObject } = lookup('controllerViews').getActiveParams() ?? {};

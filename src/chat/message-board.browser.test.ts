@@ -3,6 +3,7 @@ import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
+import type { InstructionMessage } from '../core/instruction-message.ts';
 import { Messages } from '../model/messages.ts';
 import { MessagesList } from '../model/messages-list.ts';
 import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
@@ -82,4 +83,18 @@ test('who types on at once after "Send" has sent what stood there before', async
   await until(() => expect(onSendMessage).toHaveBeenCalled());
   expect(onSendMessage.mock.calls[0]?.[1]).toBe('Are you there?');
   expect(el.querySelector('textarea')?.value).toBe('And');
+});
+
+test('words that could not be sent go back into the field, before those typed meanwhile', async () => {
+  const onSendMessage = vi.fn();
+  const board = showScreen(ViewMessages, { content: createChat(), chatable: true, onSendMessage });
+  type('Message', 'Are you there?');
+  press('Send');
+  await until(() => expect(onSendMessage).toHaveBeenCalled());
+  type('Message', 'I am late');
+  const showMessages = vi.spyOn(lookup('controllerInstructions'), 'showMessages');
+  board.afterSubmitMessage({ success: false }, onSendMessage.mock.calls[0]?.[2]);
+  const { buttonConfig } = showMessages.mock.lastCall![0].messages as InstructionMessage;
+  [buttonConfig].flat().at(-1)?.callback?.(board);
+  expect(board.el.querySelector('textarea')?.value).toBe('Are you there?\nI am late');
 });

@@ -90,7 +90,7 @@ export class ViewMessages extends Panel {
   private isLoadingOlder = false;
   /** So many messages of others stand below the line that was above the unread ones when the screen opened. */
   private unread = 0;
-  private readonly sending = new Sending(this, this.store, (written) => this.composer.setText(written));
+  private readonly sending = new Sending(this, this.store, (written) => this.composer.takeBack(written));
 
   /** A log-in that was renewed has made the conversations anew. */
   get messagesObject(): Conversation {
