@@ -37,7 +37,7 @@ type Keys = NonNullable<LinkAnswer['keys']>;
 interface SharingConfig {
   /** Without it, the service itself is shared. */
   itemObject?: Item;
-  /** Where the link leads: without it, to the page that shows what is shared. */
+  /** An address, or a page of the service, that the link leads to: without it, the page that shows what is shared. */
   targetURL?: string;
   hasPreview?: boolean;
   /** Only these, and what their rows say. */
@@ -46,8 +46,8 @@ interface SharingConfig {
   once?: boolean;
 }
 
-/** A page of the service, as others find it. */
-export function getPublicPage(page: 'preview' | 'app'): string {
+/** A page of the service, as others find it. Other addresses stay as they are. */
+function getPublicPage(page: string): string {
   return new URL(page, buildSettings.publicWebAddress || location.origin).href;
 }
 
@@ -91,11 +91,12 @@ export class FormSharing extends Container {
 
   /** Nothing when the service gives no key. */
   private async getLink(row: TextFieldOption): Promise<string | undefined> {
-    const { targetURL = getPublicPage('preview'), once } = this.viewConfig;
+    const { targetURL = 'preview', once } = this.viewConfig;
     const keys = this.uniqueKey ?? (await this.requestKey(row));
     if (!keys) return undefined;
     this.uniqueKey = once ? keys : undefined;
-    const link = keys.itemCode ? URLHelper.add(targetURL, `i=${encodeURIComponent(keys.itemCode)}`) : targetURL;
+    const page = getPublicPage(targetURL);
+    const link = keys.itemCode ? URLHelper.add(page, `i=${encodeURIComponent(keys.itemCode)}`) : page;
     return URLHelper.add(link, `tid=${encodeURIComponent(keys.key)}`);
   }
 

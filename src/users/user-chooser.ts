@@ -32,7 +32,7 @@ import { listMembers } from './member-list.ts';
 import { showProfile } from './open-person.ts';
 import { PersonList, type PersonRecord } from './person-list.ts';
 import { tellRefused } from './refused-people.ts';
-import { FormSharing, getPublicPage } from './share-links.ts';
+import { FormSharing } from './share-links.ts';
 import { TypedAddress } from './typed-address.ts';
 
 type ChooserScreen = PanelLifecycle & { viewConfig: UserChooserConfig };
@@ -399,7 +399,7 @@ function createLinkRow(itemObject: Item): FormSharing {
       hasPreview: false,
       filterMedia: { Link: { label: text('invite.link') } },
       once: true,
-      targetURL: getPublicPage('app'),
+      targetURL: 'app',
     },
   });
 }
