@@ -142,7 +142,7 @@ export class ViewConfirmation extends Panel {
   private onAnswer(answer: ClientAnswer & AccountAnswer): void {
     const { success, status, count } = answer;
     if (success && this.viewConfig.inAppChange)
-      dispatch({ controller: 'controllerApp', action: 'logout', forced: true });
+      dispatch({ controller: 'controllerApp', action: 'logout', forced: true, callback: tellPasswordChanged });
     else if (success) this.enter(answer);
     else if (status === 'invalid') this.giveUp(count);
     else if (!isAnswered(answer)) {
@@ -181,6 +181,15 @@ export class ViewConfirmation extends Panel {
       ui: 'decline',
     });
   }
+}
+
+/** Otherwise nothing would say why one has to log in again. */
+function tellPasswordChanged(): void {
+  alert({
+    title: text('settings.profile.change.password'),
+    msg: text('settings.profile.password.changed.msg'),
+    ui: 'confirm',
+  });
 }
 
 function createInfo(html: Component['html']): Component {
