@@ -13,6 +13,7 @@ test.each([
   ['en;q=0.2, fr-CH;q=0.7', {}, 3, { localIdentifier: 'fr-CH', formatDateDay: 'j.n' }],
   ['it-IT', {}, 1, { localIdentifier: 'it-IT', formatDateShort: 'd/m/y' }],
   ['', {}, 1, { localIdentifier: 'en-US' }],
+  ['*, en-gbr, tlh, de-CH', {}, 2, { localIdentifier: 'de-CH' }],
   ['de-AT', { langCode: 4 }, 4, { localIdentifier: 'de-AT' }],
   ['de-AT', { langCode: 'null', 'accept-language': 'es-ES' }, 4, { localIdentifier: 'es-ES' }],
 ])(

@@ -41,8 +41,17 @@ export function acceptedTags(header: string | undefined): string[] {
     const [tag, quality] = entry.trim().split(/\s*;\s*q\s*=\s*/);
     return { tag: tag ?? '', quality: quality === undefined ? 1 : Number(quality) || 0 };
   });
-  const wanted = entries.filter(({ tag, quality }) => /^[a-z]{2,3}(-[a-z\d]{2,8})*$/i.test(tag) && quality > 0);
+  const wanted = entries.filter(({ tag, quality }) => hasCountry(tag) && quality > 0);
   return wanted.sort((first, second) => second.quality - first.quality).map(({ tag }) => tag);
+}
+
+/** Whether it is known where a language is spoken, and so how dates are written there. Not every tag is one. */
+function hasCountry(tag: string): boolean {
+  try {
+    return new Intl.Locale(tag).maximize().region !== undefined;
+  } catch {
+    return false;
+  }
 }
 
 /** One row a text: key, what its placeholders hold, and the text in each language. */
