@@ -53,6 +53,20 @@ test.each<[string, string, string, (itemCode: number, isChanged: boolean) => Rec
   expect(contents(first!)).toEqual(contents(last));
 });
 
+test('what is gone already is deleted, when the answer to the first request was lost', async () => {
+  const { anna, itemCode } = await gather();
+  const requests: [string, Record<string, unknown>, Record<string, unknown>][] = [
+    ['calendarData', booking('insert', itemCode, day), booking('delete', itemCode, { shareCode: 1 })],
+    ['itemCostsData', cost('insert', itemCode), cost('delete', itemCode, { costsCode: 1 })],
+    ['itemMovementData', { action: 'insert', itemCode, distance: 1 }, { action: 'delete', itemCode, movementCode: 1 }],
+    ['itemNotesData', { action: 'insert', itemCode, title: 'Keys' }, { action: 'delete', itemCode, noteCode: 1 }],
+  ];
+  for (const [path, insert, remove] of requests) {
+    expect((await anna.ask(path, insert)).success).toBe(true);
+    for (const count of [1, 2]) expect((await anna.ask(path, remove)).success, `${path} ${count}`).toBe(true);
+  }
+});
+
 test('costs that waited for a connection are entered one by one, those of one payment all or none', async () => {
   const { db, anna, itemCode } = await gather();
   const waiting = (offlineId: number, entry: object) => ({ ...cost('insert', itemCode), offlineId, ...entry });

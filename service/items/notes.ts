@@ -42,7 +42,9 @@ export function changeNote(db: Database, membership: Membership, noteCode: numbe
   });
 }
 
+/** Deletes a note. One that is gone already is deleted. */
 export function removeNote(db: Database, membership: Membership, noteCode: number): void {
+  if (!getNote(db, membership.item.itemCode, noteCode)) return;
   const note = findOwnNote(db, membership, noteCode);
   const { itemCode, userCode } = note;
   db.change((rev) => {

@@ -181,6 +181,12 @@ test('a group gives its people the items and its rights, and takes only those ba
   await ben.ask('treeData');
   expect(ben.tree.userGroups[String(userGroupCode)]).toMatchObject({ name: 'Our family', items: { [itemCode]: true } });
 
+  const eva = JSON.stringify([{ name: 'Eva', id: 'eva@example.org' }]);
+  for (let count = 0; count < 2; count++) {
+    expect((await mia.ask('userGroupData', { action: 'add', userGroupCode, users: eva })).success).toBe(true);
+  }
+  expect(running.app.service.outbox.mails.filter(({ to }) => to === 'eva@example.org')).toHaveLength(1);
+
   await mia.ask('userGroupData', { action: 'delete', userGroupCode });
   expect(await admins()).toEqual(['Mia']);
   expect([...mia.tree.items.get(itemCode)!.members.keys()]).toEqual([mia.userCode, anna.userCode]);

@@ -7,6 +7,7 @@ import {
   changeGroup,
   type GroupForm,
   getGroup,
+  listGroupUsers,
   removeFromGroup,
   removeGroup,
 } from '../items/groups.ts';
@@ -53,9 +54,10 @@ function add(call: UserCall): PeopleAnswer {
   }
   const users = params.json('users');
   const people = (Array.isArray(users) ? users : []).map((person): Chosen => ({ ...person }));
+  const before = listGroupUsers(db, userGroupCode, true);
   const errors = reach(call, getGroup(db, userGroupCode).name, people, (userCode) => {
     addToGroup(db, userGroupCode, { users: [userCode] });
-    return true;
+    return !before.includes(userCode);
   });
   return errors.length > 0 ? { success: errors.length < people.length, errors } : { success: true };
 }
