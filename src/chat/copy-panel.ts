@@ -1,6 +1,6 @@
 import type { GestureEvent } from '../base/gestures.ts';
 import { device } from '../core/device/device.ts';
-import { getLocalConfig } from '../core/local-config.ts';
+import { getStartOptions } from '../core/local-config.ts';
 import { logError } from '../core/log.ts';
 import { replaceLanguageText, text } from '../core/texts.ts';
 import type { UserChatModel } from '../model/list-records.ts';
@@ -14,7 +14,7 @@ export class CopyPanel {
   show(record: UserChatModel | undefined, { target }: GestureEvent): void {
     const el = (target as Element).closest('.message-text');
     if (!record?.data.text || !el) return;
-    if (!device.deviceReady && !getLocalConfig<{ dev?: boolean }>('vexa').dev) return;
+    if (!device.deviceReady && !getStartOptions().dev) return;
     this.record = record;
     this.panel ??= FloatingSelection.create({
       cls: 'copySelection',
@@ -27,7 +27,7 @@ export class CopyPanel {
     const { compressText, text: written = '', fromUserName = '' } = this.record?.data ?? {};
     const whole = (compressText ?? [written]).join('\n\n');
     try {
-      await navigator.clipboard.writeText(replaceLanguageText(whole, { userName: fromUserName }));
+      await device.copyText(replaceLanguageText(whole, { userName: fromUserName }));
     } catch (error) {
       logError('Cannot copy text', String(error));
     }

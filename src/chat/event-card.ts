@@ -1,4 +1,3 @@
-import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import './event-card.css';
 import { today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
@@ -22,9 +21,11 @@ import { formatMoney } from '../core/numbers.ts';
 import { prepareTextForPrinting, text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { type ChatEvent, showWholeDays } from '../model/chat-event.ts';
+import { PAY_OFF } from '../model/cost.ts';
+import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import type { MemberSum } from '../model/event-figures.ts';
 import type { Item } from '../model/item.ts';
-import { movementKey, sharedHours, TRANSFER, writeRounded } from './event-summary.ts';
+import { movementKey, sharedHours, writeRounded } from './event-summary.ts';
 
 type EventOf<Kind> = Extract<ChatEvent, { kind: Kind }>;
 
@@ -180,7 +181,7 @@ function drawCosts({ status, newObject, oldObject, figures }: EventOf<'costs'>, 
   const isPayment = status === 'deleted' ? costType !== GROUP_EXPENSE : receiver !== undefined;
   const key = `message.item.title.${isPayment ? 'blanceCosts' : 'costs'}.${status}`;
   const header = drawHeader('costs', status && status !== 'finished' ? text(key) : '', source, changeForUser);
-  const hasAmount = costType === undefined || costType === GROUP_EXPENSE || costType === TRANSFER;
+  const hasAmount = costType === undefined || costType === GROUP_EXPENSE || costType === PAY_OFF;
   const isExpense = costType === GROUP_EXPENSE;
   const person = receiver && lookup('TreeStore').getUser(receiver);
   return markup`${header}
@@ -263,7 +264,6 @@ function drawMovement({ status, newObject, oldObject, figures }: EventOf<'moveme
   const title = status && status !== 'finished' ? text(`message.item.title.${movementKey(item)}.${status}`) : '';
   const difference = oldObject ? distance - oldObject.distance : 0;
   const hasNewCosts = costsPer > 0 && (!oldObject || difference !== 0);
-  const unit = text(`item.edit.location.movement.unit.${item.getConfig('valueMovementUnit')}`);
   return markup`${drawHeader('movement', title, source, changeForUser)}
     ${drawFocus(writeRounded(distance, item.getDistanceUnit()), difference)}${drawInfo(info)}
     ${drawChips([
@@ -275,7 +275,7 @@ function drawMovement({ status, newObject, oldObject, figures }: EventOf<'moveme
           afterText: difference !== 0 && writeChange(costsPer * difference),
         }),
     ])}
-    ${drawSums(figures.sums, (total) => `${writeNumber(total)} ${unit}`, figures.moreMembers)}
+    ${drawSums(figures.sums, (total) => `${writeNumber(total)} ${item.getDistanceUnit()}`, figures.moreMembers)}
     ${drawBalances(figures, item)}`;
 }
 

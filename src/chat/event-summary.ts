@@ -1,4 +1,3 @@
-import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import './event-summary.css';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { InlineInfo } from '../components/inline-info.ts';
@@ -17,6 +16,8 @@ import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { type BookedTime, type ChatEvent, showWholeDays } from '../model/chat-event.ts';
+import { PAY_OFF } from '../model/cost.ts';
+import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import type { Item } from '../model/item.ts';
 
 type EventOf<Kind> = Extract<ChatEvent, { kind: Kind }>;
@@ -72,13 +73,11 @@ function writeDay(date: Date): string {
   return isSoon ? beginLine(getWrittenDay(date, true)) : getSimpleTime(date, { time: false });
 }
 
-export const TRANSFER = 2;
-
 function summarizeCosts({ status, newObject, oldObject }: EventOf<'costs'>, item: Item): Markup {
   const { costType, value, info, members, receiver } = newObject;
   const isNew = status === 'added';
   const chips: Markup[] = [];
-  if (costType === undefined || costType === GROUP_EXPENSE || costType === TRANSFER) {
+  if (costType === undefined || costType === GROUP_EXPENSE || costType === PAY_OFF) {
     const amount = writeRounded(value, item.getCurrencySymbol());
     const background = isNew ? 'costs' : 'gray';
     chips.push(InlineInfo.getMarkup({ type: 'money', value: amount, format: false, background }));

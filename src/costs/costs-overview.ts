@@ -171,7 +171,7 @@ export class ViewItemCosts extends CostScreen {
     if (this.newestCost) this.newestBox.setHTML(drawNewestCost(this.newestCost, item, describe(this.newestCost)));
   }
 
-  /** Who must not know the others sees only what concers him. */
+  /** Who must not know the others sees only what concerns him. */
   private findNewestCost(): CostsDetailsModel | undefined {
     const item = this.getItem();
     const isMe = (userCode: Code): boolean => sameCode(userCode, App.config.myUserCode);

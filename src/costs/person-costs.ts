@@ -1,5 +1,5 @@
-import type { Button } from '../base/button.ts';
 import './person-costs.css';
+import type { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { markup } from '../base/markup.ts';

@@ -102,8 +102,7 @@ function getWording(item: Item): Wording {
   if (item.hasMotorHours()) {
     return { label: text('item.motorhours'), placeHolder, question: text(`${OPTION}.motorhours.text2`) };
   }
-  const unit = text(`item.edit.location.movement.unit.${item.getConfig('valueMovementUnit')}`);
-  return { label: text(`${OPTION}.movement`), placeHolder, question: text('distance.in', [unit]) };
+  return { label: text(`${OPTION}.movement`), placeHolder, question: text('distance.in', [item.getDistanceUnit()]) };
 }
 
 function add(tag: 'div' | 'span', cls: string): HTMLElement {

@@ -40,6 +40,7 @@ const TYPING_PAUSE = 500;
 const FILTER_CLS = 'ux-input-search-filter';
 /** A reminder of unclosed bookings comes at most every five minutes. */
 const REMINDER_PAUSE = 300_000;
+
 /** The user's items with what happened in them last: the first screen and the way to everything else. */
 export class PanelItems extends Panel {
   declare viewConfig: HomeConfig;
@@ -286,7 +287,7 @@ export class PanelItems extends Panel {
     if (!options || now() - last < REMINDER_PAUSE) return false;
     const isAsked = lookup('TreeStore')
       .getItems()
-      .some((item) => !item.isOn('isBookingAutoClose') && options.showOpenToCloseBookings(item));
+      .some((item) => options.showOpenToCloseBookings(item));
     if (isAsked) this.setLocalConfig('pendingBookingLastShowTime', now());
     return isAsked;
   }

@@ -1,8 +1,8 @@
 import { sameCode } from '../base/code.ts';
-import { type ControllerName, isRegistered } from '../base/registry.ts';
+import { isRegistered } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
-import { getLocalConfig } from '../core/local-config.ts';
+import { getStartOptions } from '../core/local-config.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -13,28 +13,28 @@ import { canRemoveItem } from './rights.ts';
 
 const ENDING = { background: 'var(--kv-red-strong)' };
 
-/** The short cuts behind an item's row. Those at the end show first. */
+/** The short cuts behind an item's row, as far as there is somebody who answers them. Those at the end show first. */
 export function getSwipeOtions(item: Item): SwipeButton[] {
   const buttons: SwipeButton[] = [];
   if (item.status === 1 || canRemoveItem(item)) buttons.push(button('delete', 'delete', 'trash', { style: ENDING }));
   if (!item.isActive(true)) return buttons;
-  const canTrack = device.deviceReady || getLocalConfig<{ dev?: boolean }>('vexa').dev;
+  const canTrack = device.deviceReady || getStartOptions().dev;
   if (
     canTrack &&
     !item.isTracking() &&
     item.isOn('hasMovement') &&
     !item.hasMotorHours() &&
-    has('controllerItemTracking')
+    isRegistered('controllerItemTracking')
   ) {
     buttons.push(button('tracking', 'tracking', 'kv_location', { cls: 'iconLocation' }));
   }
-  if (item.isOn('hasCosts') && has('controllerCosts')) {
+  if (item.isOn('hasCosts') && isRegistered('controllerCosts')) {
     buttons.push(button('cost', 'expense', 'kv_costs', { cls: 'iconExpense' }));
   }
-  if (item.isOn('hasBookings') && has('controllerCalendarForm') && isFree(item)) {
+  if (item.isOn('hasBookings') && isRegistered('controllerCalendarForm') && isFree(item)) {
     buttons.push(button('book', 'book', 'kv_calendar', { cls: 'iconBooking' }));
   }
-  if (!has('itemOptions')) return buttons;
+  if (!isRegistered('itemOptions')) return buttons;
   const booking = item.getFirstShare();
   const isMine = booking && sameCode(booking.data.userCode, App.config.myUserCode);
   if (isMine && booking.isRunning() && booking.data.bookingType !== BLOCKED) {
@@ -43,11 +43,6 @@ export function getSwipeOtions(item: Item): SwipeButton[] {
     buttons.push(button('endMovement', 'end', 'kv_location', { style: ENDING }));
   }
   return buttons;
-}
-
-/** Only what somebody answers is offered. */
-function has(controller: ControllerName): boolean {
-  return isRegistered(controller);
 }
 
 function button(name: string, key: string, icon: string, look: Partial<SwipeButton>): SwipeButton {

@@ -9,7 +9,7 @@ import { pointAtFields, RecordForm } from '../components/record-form.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
-import { getLocalConfig } from '../core/local-config.ts';
+import { getStartOptions } from '../core/local-config.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -239,8 +239,11 @@ export class ViewItemMovementForm extends RecordForm {
     const item = this.getItem();
     const total = write(distance * costsPer);
     const key = `item.${item.hasMotorHours() ? 'motorhours' : 'movement'}.form.costsPer.info`;
-    const { dev } = getLocalConfig<{ dev?: boolean }>('vexa');
-    return textMarkup(key, [write(costsPer), item.getDistanceUnit(), dev ? markup`<span>${total}</span>` : total]);
+    return textMarkup(key, [
+      write(costsPer),
+      item.getDistanceUnit(),
+      getStartOptions().dev ? markup`<span>${total}</span>` : total,
+    ]);
   }
 
   private explainCosts(): void {

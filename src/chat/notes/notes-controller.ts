@@ -48,6 +48,7 @@ interface ShowNoteOptions {
 
 /** So many comments are drawn before the screen comes in. */
 const DRAWN_AT_ONCE = 20;
+
 /** The one way by which notes are written, changed, deleted and talked about. */
 class NotesController {
   newForm({ item }: { item: Item }): void {

@@ -7,7 +7,6 @@ import type { CheckList } from '../../core/protocol.ts';
 import { MandantConfig } from '../../core/tenant.ts';
 import { countText, text } from '../../core/texts.ts';
 import { getImageUrl } from '../../core/urls.ts';
-import type { Item } from '../../model/item.ts';
 import { FieldSet } from '../../toolkit/field-set.ts';
 import { type OptionRow, TextFieldOption } from '../../toolkit/option-row.ts';
 import { PageHeader } from './page-header.ts';
@@ -81,7 +80,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
   /** The service keeps them, so they are those of the item itself. */
   private countBlockedTimes(): string {
     const { originalItem } = this.viewConfig;
-    if (!hasBookings(originalItem)) return text('none');
+    if (!originalItem.isOn('hasBookings')) return text('none');
     const { length } = originalItem.shares.store.getBlockedBookings();
     const key = 'item.bookings.bockedBookings.count';
     return countText(length, `${key}.single`, `${key}.multiple`);
@@ -89,7 +88,7 @@ export class ViewItemFormBookings extends ItemSettingsPage {
 
   private showBlockedTimes(): void {
     const { originalItem: itemObject } = this.viewConfig;
-    if (!hasBookings(itemObject)) {
+    if (!itemObject.isOn('hasBookings')) {
       alert({ title: text('item.edit.unsavedDataTitle'), msg: text('item.form.saveFirst.text'), ui: 'decline' });
       return;
     }
@@ -156,10 +155,6 @@ export class ViewItemFormBookings extends ItemSettingsPage {
     this.item.setConfig('checkList', this.viewConfig.originalItem.getConfig('checkList'), true);
     if (!this.isDestroyed) this.checkList.setValue(this.getCheckList()?.name ?? text('checklist.none'));
   }
-}
-
-function hasBookings(item: Item): boolean {
-  return item.isOn('hasBookings');
 }
 
 registerView('panelItemFormBookings', ViewItemFormBookings);

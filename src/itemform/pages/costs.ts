@@ -1,5 +1,6 @@
 import type { Code } from '../../base/code.ts';
 import { registerView } from '../../base/views.ts';
+import { EXPENSES } from '../../components/categories/categories.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { text, textMarkup } from '../../core/texts.ts';
@@ -23,9 +24,6 @@ declare module '../../base/views.ts' {
   }
 }
 
-/** Groups that only share expenses have neither trips nor bookings. */
-const EXPENSES_ONLY = 8;
-
 /** What the use of an item costs and who gets the money, and whether its expenses are shared. */
 export class ViewItemFormCosts extends ItemSettingsPage {
   override cls = 'formPage kv-kind-costs';
@@ -35,8 +33,9 @@ export class ViewItemFormCosts extends ItemSettingsPage {
   private perHour!: NumberField;
   private receivers!: TextFieldOptionUser;
 
+  /** Groups that only share expenses have neither trips nor bookings. */
   private get hasOnlyExpenses(): boolean {
-    return this.item.getConfig('category') === EXPENSES_ONLY;
+    return this.item.getConfig('category') === EXPENSES;
   }
 
   protected override getTitle(): string {
@@ -116,7 +115,7 @@ export class ViewItemFormCosts extends ItemSettingsPage {
       }),
       this.createSwitch('hasBookingCosts', 'item.costs.bookingCosts', {
         image: { img: getImageUrl('Button_time.png'), mask: true, style: { background: 'var(--kv-booking)' } },
-        hidden: hasOnlyExpenses || !this.item.isOn('hasBookings'),
+        hidden: hasOnlyExpenses || !item.isOn('hasBookings'),
       }),
     ];
     const enable = (): void => {
