@@ -8,9 +8,8 @@ import { text } from '../core/texts.ts';
 import { getImageUrl, getUrl } from '../core/urls.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { Messages } from '../model/messages.ts';
-import { NO_USER } from '../model/messages.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
-import type { Board } from './conversation.ts';
+import { type Board, describeConversation } from './conversation.ts';
 import type { InfoPicture } from './message-board.ts';
 
 declare module '../base/registry.ts' {
@@ -50,7 +49,7 @@ class ChatController {
     lookup('TreeStore').synchronize({
       url: 'chatDataUser',
       blockRequests: true,
-      params: { action: 'insert', message: message.trim(), ...describe(messagesObject, tempKey) },
+      params: { action: 'insert', message: message.trim(), tempKey, ...describeConversation(messagesObject) },
       callbackFunction: (answer) => {
         if (!answer.success) markFailed(messagesObject, tempKey);
         findBoard(board)?.afterSubmitMessage(answer, tempKey);
@@ -62,7 +61,7 @@ class ChatController {
     const messagesObject = board.messagesObject as Messages;
     uploadPicture(picture, {
       url: 'chatDataUser',
-      paramsToSend: { action: 'insert', ...describe(messagesObject, tempKey) },
+      paramsToSend: { action: 'insert', tempKey, ...describeConversation(messagesObject) },
       fileUploadOptions: { setDisplayPic: false, alertOnError: false },
       callback: (success, answer) => {
         if (!success) markFailed(messagesObject, tempKey);
@@ -77,15 +76,6 @@ interface ShowChatOptions {
   history?: HistoryEntry;
   activeElement?: object;
   anim?: Anim;
-}
-
-function describe(conversation: Messages, tempKey: string) {
-  return {
-    itemCode: conversation.isDirectChat() ? 0 : conversation.itemCode,
-    chatUserCode: conversation.getToUserCode() ?? NO_USER,
-    chatCode: conversation.getNewestMessageKey(),
-    tempKey,
-  };
 }
 
 function markFailed(conversation: Messages, tempKey: string): void {

@@ -2,7 +2,7 @@ import type { Code } from '../base/code.ts';
 import type { MessageAnswer } from '../core/protocol.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { ChatCode, MessageData } from '../model/message.ts';
-import type { Messages } from '../model/messages.ts';
+import { type Messages, NO_USER } from '../model/messages.ts';
 
 /** What a message board shows: a conversation between people, or the comments on a note. */
 export interface Conversation
@@ -32,6 +32,15 @@ export interface Conversation
   getOldestMessage(): { chatCode: ChatCode } | ChatCode | undefined;
   /** Only of a note: comments of others that are newer. */
   getNewMessages?(chatCode: ChatCode): readonly MessageData[];
+}
+
+/** As requests name it, with how much of it the client has. */
+export function describeConversation(conversation: Conversation) {
+  return {
+    itemCode: conversation.isDirectChat() ? 0 : conversation.itemCode,
+    chatUserCode: conversation.getToUserCode() ?? NO_USER,
+    chatCode: conversation.getNewestMessageKey?.(),
+  };
 }
 
 /** The screen of a conversation, as far as sending needs it. */

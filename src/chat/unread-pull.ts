@@ -1,7 +1,7 @@
 import { DelayedTask } from '../base/delayed-task.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
-import type { Conversation } from './conversation.ts';
+import { type Conversation, describeConversation } from './conversation.ts';
 
 /**
  * Asks for new messages of an open conversation again and again. Asking tells the service that the user has read what
@@ -15,16 +15,13 @@ export class UnreadPull {
 
   pull(): void {
     const conversation = this.getConversation();
-    const isDirect = conversation.isDirectChat();
     lookup('TreeStore').synchronize({
       url: 'chatDataUser',
       backgroundRequest: true,
       blockRequests: true,
       params: {
         action: 'pullUnReadMessages',
-        itemCode: isDirect ? '0' : conversation.itemCode,
-        chatUserCode: conversation.getToUserCode() ?? '1',
-        chatCode: conversation.getNewestMessageKey?.(),
+        ...describeConversation(conversation),
         unReadKeys: JSON.stringify(conversation.getUnReadKeys?.() ?? []),
       },
       callbackFunction: ({ success }) => {

@@ -45,7 +45,6 @@ export class ViewNewItemForm1 extends Panel {
   saveButton!: Button;
   private preset!: Preset;
   private bar!: Toolbar;
-  private nameField!: Component;
   private infoField!: Component;
   private pictures!: Component;
 
@@ -70,11 +69,11 @@ export class ViewNewItemForm1 extends Panel {
     const { preset } = this;
     const additional = preset.add?.map((create) => create(this)) ?? [];
     const isField = (component: Component): boolean => component instanceof Field;
-    this.nameField = createNameField(this, preset.itemName);
-    this.nameField.addListener('change' as never, () => this.bar.setTitle({ bottom: this.item.name }));
+    const nameField = createNameField(this, preset.itemName);
+    nameField.addListener('change', () => this.bar.setTitle({ bottom: this.item.name }));
     this.infoField = createInfoField(this, preset.itemDescription);
     this.pictures = createPictureField(this, preset.itemImage);
-    const items = [this.nameField, this.infoField, this.pictures, ...additional.filter(isField)];
+    const items = [nameField, this.infoField, this.pictures, ...additional.filter(isField)];
     this.add(
       HeaderElement.create({
         picture: preset.infoPicture,

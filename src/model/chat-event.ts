@@ -2,6 +2,7 @@ import type { Code } from '../base/code.ts';
 import { parseDate } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
 import { BALANCE_RECORD, BLOCKED } from './booking.ts';
+import { PAY_OFF } from './cost.ts';
 import { type EventFigures, noFigures, readFigures, readOlderFigures } from './event-figures.ts';
 import { carryOver, clockOf } from './wall-clock.ts';
 
@@ -172,10 +173,8 @@ export function showWholeDays(booking: BookedTime): BookedTime {
   return { ...booking, fromDate: show(booking.fromDate), toDate: show(booking.toDate) };
 }
 
-const TRANSFER = 2;
-
 function toCost({ c, ct, v, i, s, r, sa, mo, bo, va, ac }: Fields): SpentMoney {
-  const receiver = Number(ct) === TRANSFER && Array.isArray(s) ? s[0] : r;
+  const receiver = Number(ct) === PAY_OFF && Array.isArray(s) ? s[0] : r;
   return {
     code: c as Code,
     costType: ct === undefined ? undefined : Number(ct),

@@ -2,11 +2,9 @@ import './note-thread.css';
 import { sameCode } from '../../base/code.ts';
 import { Component } from '../../base/component.ts';
 import { type MarkupValue, markup } from '../../base/markup.ts';
-import type { PanelLifecycle, ViewConfig } from '../../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../../base/registry.ts';
 import { registerView } from '../../base/views.ts';
 import { prepareTextForPrinting, text } from '../../core/texts.ts';
-import type { MessageData } from '../../model/message.ts';
 import type { NoteDetailsModel } from '../../model/note.ts';
 import type { OptionSheetButton } from '../../shell/option-sheet.ts';
 import { createBarButton } from '../../toolkit/bar-button.ts';
@@ -19,24 +17,16 @@ declare module '../../base/views.ts' {
   }
 }
 
-/** The screen of a conversation, as far as a note's comments need it. */
-interface Board extends PanelLifecycle {
-  addNewMessages(messages: readonly MessageData[]): void;
-}
-
-interface ThreadConfig extends ViewConfig {
-  /** With what the user has begun to write. */
-  content: NoteDetailsModel & { tempMessage?: string };
+interface ThreadConfig {
+  content: NoteDetailsModel;
   topEl: { title: string; info: string; img?: string };
   /** What the writer can do with the note. */
   optionSheet?: OptionSheetButton[];
 }
 
-const MessageBoard = ViewMessages as unknown as new () => Board;
-
 /** A note, and below it what members say to it: a conversation like any other. */
-export class NoteThread extends MessageBoard {
-  declare viewConfig: ThreadConfig;
+export class NoteThread extends ViewMessages {
+  declare viewConfig: ThreadConfig & ViewMessages['viewConfig'];
 
   protected override initComponent(): void {
     this.renewContent();
@@ -76,7 +66,7 @@ export class NoteThread extends MessageBoard {
     const { itemCode, noteCode } = content.data;
     const changed = notes.find(({ data }) => sameCode(data.itemCode, itemCode) && sameCode(data.noteCode, noteCode));
     if (!changed) return;
-    this.addNewMessages(changed.getNewMessages(content.getOldestMessage()) as MessageData[]);
+    this.addNewMessages(changed.getNewMessages(content.getOldestMessage()));
     this.viewConfig.content = Object.assign(changed, { tempMessage: content.tempMessage });
   }
 }
@@ -96,4 +86,4 @@ function createHead({ title, info, img }: ThreadConfig['topEl']): Component {
   });
 }
 
-registerView('viewItemNotesDetails', NoteThread as never);
+registerView('viewItemNotesDetails', NoteThread);

@@ -8,13 +8,14 @@ import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { checkDemo } from '../../core/demo-guard.ts';
 import { logError } from '../../core/log.ts';
-import type { MessageAnswer, NoteAnswer } from '../../core/protocol.ts';
+import type { NoteAnswer } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import type { ImageClass } from '../../model/image.ts';
 import type { Item } from '../../model/item.ts';
 import { tellFailure } from '../../model/item-status.ts';
 import type { NoteDetailsModel } from '../../model/note.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
+import type { Board } from '../conversation.ts';
 
 declare module '../../base/registry.ts' {
   interface Controllers {
@@ -28,14 +29,6 @@ interface NoteForm {
   readonly isDestroyed: boolean;
   setSaving(on: boolean): void;
   leave(): void;
-}
-
-/** The screen of a note's comments, as far as sending needs it. */
-interface Board {
-  readonly isDestroyed: boolean;
-  readonly viewConfig: { content?: NoteDetailsModel };
-  afterSubmitMessage(answer: Partial<MessageAnswer>, temporaryKey: string): void;
-  afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void;
 }
 
 interface ShowNoteOptions {
@@ -200,8 +193,8 @@ function showForm(viewConfig: ViewConfigOf<'panelItemNoteForm'>): void {
 }
 
 /** The key keeps a comment whose answer was lost from being added twice. */
-function describeComment({ viewConfig }: Board, tempKey: string) {
-  const { itemCode, noteCode } = viewConfig.content?.data ?? {};
+function describeComment({ messagesObject }: Board, tempKey: string) {
+  const { itemCode, noteCode } = (messagesObject as NoteDetailsModel).data;
   return { action: 'comment', itemCode, noteCode, tempKey };
 }
 
