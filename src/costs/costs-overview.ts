@@ -95,6 +95,7 @@ export class ViewItemCosts extends CostScreen {
       grouped: true,
       cls: 'ux-list ux-standard-list recordOverview',
       itemTpl: drawRow,
+      emptyAction: this.addButton,
       topElement: this.viewConfig.dataPerPerson ? createArchiveHeader(this.viewConfig) : this.createHeader(),
     });
     this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
@@ -145,6 +146,8 @@ export class ViewItemCosts extends CostScreen {
     this.store.total = period.totalAllUsers;
     this.store.currency = item.getConfig('valueCurrency');
     if (!closed) this.refreshHeader();
+    // Who must not know the others has no rows, but may have expenses.
+    this.list.emptyText = closed || this.newestCost ? '' : text('item.costs.list.noItems');
     if (item.isAnonymized()) this.store.loadRecords([]);
     else if (closed) this.store.loadRecords(createMemberRows(listMembers(closed, myUserCode)));
     else this.store.loadRecords(createOverviewRows(sums, myUserCode));

@@ -179,7 +179,7 @@ export class FormItem extends Panel {
   private getModuleLabel({ id, label }: { id: string; label: string }): string {
     const { item } = this;
     if (id !== 'itemFormLocation' || !item.hasMovement()) return text(label);
-    return text('joined.both', [text(label), text(item.hasMotorHours() ? 'item.motorhours' : 'item.movement')]);
+    return text(`item.${item.hasMotorHours() ? 'motorhours' : 'movement'}.withPosition`);
   }
 
   private createAdmins(): Component {

@@ -32,7 +32,7 @@ export class ViewItemFormLocation extends ItemSettingsPage {
   }
 
   protected override getTitle(): string {
-    return text('joined.both', [text('item.edit.location'), text(this.movementLabel)]);
+    return text(`${this.movementLabel}.withPosition`);
   }
 
   override initComponentContent(): void {

@@ -39,7 +39,7 @@ function drawEntry(entry: Entry): Markup {
     picture: drawUserPicture(entry),
     title: entry.USER_NAME || text('superUser.visitor'),
     time: entry.CREATE_TIME,
-    details: markup`${TEXT}: ${TIME_BETWEEN}, IP: ${address}${INFO && `, ${INFO}`}`,
+    details: markup`${TEXT}: ${TIME_BETWEEN && `${TIME_BETWEEN}, `}IP: ${address}${INFO && `, ${INFO}`}`,
     end: USER_CD ? undefined : '',
   });
 }

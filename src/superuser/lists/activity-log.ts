@@ -88,7 +88,7 @@ function drawEntry({ TEXT, CREATE_TIME, TIME_BETWEEN, IP, INFO, swipeConfig }: E
   return drawActivityRow({
     title: TEXT,
     time: CREATE_TIME,
-    details: `${TIME_BETWEEN}, IP: ${IP}${INFO && `, ${INFO}`}`,
+    details: [TIME_BETWEEN, `IP: ${IP}`, INFO].filter(Boolean).join(', '),
     end: swipeConfig ? markup`<div class="ux-list-button ux-list-button-swipeIndicator"></div>` : '',
   });
 }
