@@ -1,3 +1,4 @@
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { closeHints, logIn, openBrowser, Service, SOON } from './journey.ts';
 
@@ -17,12 +18,7 @@ test('whoever changes something in the preview account is told that it is one, a
   const page = await openBrowser(service);
   await logIn(page, 'preview@korvalta.example');
   await closeHints(page);
-  const readNotice = async (): Promise<void> => {
-    const notice = page.locator('.ux-floating-overlay');
-    await notice.getByText('This is a preview, so your changes are not saved.').waitFor();
-    await notice.getByText('OK', { exact: true }).click();
-    await notice.waitFor({ state: 'detached' });
-  };
+  const readNotice = (): Promise<void> => readPreviewNotice(page);
   await page.locator('#panelItems').getByText('Camper van').click();
   await page.locator('#panelItem').getByText('Chat', { exact: true }).click();
   await page.getByRole('textbox').fill('Hello');
@@ -40,3 +36,31 @@ test('whoever changes something in the preview account is told that it is one, a
   await page.getByRole('button', { name: 'Create' }).click();
   await readNotice();
 });
+
+test('its name, its password and the account itself stay as they are, too', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service);
+  await logIn(page, 'preview@korvalta.example');
+  await closeHints(page);
+  await page.getByText('Settings', { exact: true }).click();
+  await page.locator('#panelProfile').getByText('Paul').click();
+  await page.getByPlaceholder('Your name').fill('Somebody');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await readPreviewNotice(page);
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+
+  await page.locator('#panelProfile').getByText('Account', { exact: true }).click();
+  await page.locator('#panelProfileAccount').getByText('Change password').click();
+  await readPreviewNotice(page);
+  await page.locator('#panelProfileAccount').getByText('Delete account').click();
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await readPreviewNotice(page);
+});
+
+async function readPreviewNotice(page: Page): Promise<void> {
+  const notice = page.locator('.ux-floating-overlay');
+  await notice.getByText('This is a preview, so your changes are not saved.').waitFor();
+  await notice.getByText('OK', { exact: true }).click();
+  await notice.waitFor({ state: 'detached' });
+}

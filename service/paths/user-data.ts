@@ -1,5 +1,5 @@
 import type { Answer, LanguageAnswer, UserDataAnswer } from '../../src/core/protocol.ts';
-import { getUser } from '../accounts.ts';
+import { getUser, PREVIEW_USER, type User } from '../accounts.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { showPerson } from '../items/members.ts';
 import { userPath } from '../path.ts';
@@ -28,11 +28,17 @@ function insert({ params, service: { db }, user }: UserCall): Answer {
   if (!params.has('name')) return { success: true };
   const name = params.text('name').trim();
   if (name === '' || name.length > LONGEST_NAME) throw new Refused();
+  keepPreview(user);
   db.change((rev) => {
     db.run('UPDATE users SET name = ?, rev = ? WHERE userCode = ?', name, rev, user.userCode);
     showPerson(db, user.userCode);
   });
   return { success: true };
+}
+
+/** Everybody gets into the preview account: what one of them put there, others would see. */
+function keepPreview({ userCode }: User): void {
+  if (userCode === PREVIEW_USER) throw new Refused();
 }
 
 /** Without a value, the client decides by itself again. */
@@ -68,6 +74,7 @@ function position({ params, service: { db }, user }: UserCall): Answer {
 
 /** Without a file, the picture is removed. */
 async function addPicture({ params, file, service: { db, pictures }, user }: UserCall): Promise<Answer> {
+  keepPreview(user);
   const picture = file ? await pictures.add('user', file, readCropInfo(params.json('cropInfo'))) : null;
   if (picture === undefined) throw new Refused();
   const former = db.change((rev) => {

@@ -7,6 +7,7 @@ import { dispatch } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getNiceTime, parseDate } from '../core/dates.ts';
+import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -74,6 +75,10 @@ export class ViewProfileAccount extends Panel {
   }
 
   private onChangePasswordAction(id: string, email: string): void {
+    if (isPreviewAccount()) {
+      tellPreview();
+      return;
+    }
     this.setActiveElement(id);
     openView('panelPasswordResetAppContainer', {
       transparent: false,

@@ -2,6 +2,7 @@ import { dispatch, lookup, register } from '../base/registry.ts';
 import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
 import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
+import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
 import { logError } from '../core/log.ts';
 import { text } from '../core/texts.ts';
 import type { ClientAnswer } from '../net/request.ts';
@@ -33,6 +34,10 @@ export interface ProfileSaving {
 /** Saves what users change about themselves. */
 const profile = {
   async save({ data, files, view, callback }: ProfileSaving): Promise<void> {
+    if (isPreviewAccount()) {
+      tellPreview(() => callback(false));
+      return;
+    }
     showWait(view, text('saving'));
     const answer = data.hasChanges ? await sendName(data, files !== undefined) : { success: true };
     if (!answer.success) {

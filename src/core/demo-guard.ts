@@ -26,7 +26,7 @@ export function isPreviewAccount(): boolean {
 }
 
 /** Nothing that is changed in the preview account is kept. What else is said of the failure would be wrong. */
-export function tellPreview(reportFailure: () => void): void {
+export function tellPreview(reportFailure: () => void = () => {}): void {
   alert({ title: textMarkup('preview.save.title'), msg: textMarkup('preview.save.msg') });
   withoutAlerts(reportFailure);
 }

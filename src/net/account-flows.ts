@@ -6,6 +6,7 @@ import { setActiveItemCode } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getNiceTime, parseDate } from '../core/dates.ts';
+import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
 import { device } from '../core/device/device.ts';
 import type { NewVersion } from '../core/protocol.ts';
 import { text, textMarkup } from '../core/texts.ts';
@@ -20,6 +21,9 @@ type Send = (request: ServerRequest) => void;
  * deleted while it isn't.
  */
 export function deleteAccount(send: Send): void {
+  const tellFailure = (): void => {
+    alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
+  };
   const remove = (): void => {
     const { uid } = App.config;
     send({
@@ -31,8 +35,8 @@ export function deleteAccount(send: Send): void {
       callbackFunction: ({ success }) => {
         if (!success) {
           // Without a connection the user has been told already.
-          if (App.config.hasConnection)
-            alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
+          if (isPreviewAccount()) tellPreview(tellFailure);
+          else if (App.config.hasConnection) tellFailure();
           return;
         }
         forgetAccount(uid);
