@@ -1,4 +1,5 @@
 import type { Component } from '../base/component.ts';
+import { DelayedTask } from '../base/delayed-task.ts';
 import type { MarkupValue } from '../base/markup.ts';
 import { dispatch } from '../base/registry.ts';
 import type { InstructionMessage, MessageStyle, MessageTarget } from './instruction-message.ts';
@@ -59,6 +60,20 @@ export function alert(options: AlertOptions): void {
     messages: [message],
     defaults: { highlight: 'box', ui: 'confirm', ignoreDisabled: true },
   });
+}
+
+/** For questions that somebody waits for: he gets one answer, and false when the question is closed without any. */
+export function takeAnswer<A = boolean>(callback: (answer: A | false) => void) {
+  let isAnswered = false;
+  const answer = (given: A | false): void => {
+    if (!isAnswered) callback(given);
+    isAnswered = true;
+  };
+  const onCreateCallback = (panel: Component): void => {
+    // A button closes the question before it answers.
+    panel.addListener('destroy', () => new DelayedTask(() => answer(false)).delay(0));
+  };
+  return { answer, onCreateCallback };
 }
 
 /** What the user has changed isn't kept. */

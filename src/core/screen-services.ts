@@ -1,9 +1,7 @@
-import type { Component } from '../base/component.ts';
-import { DelayedTask } from '../base/delayed-task.ts';
 import { messageBoxTexts } from '../base/message-box.ts';
 import type { ScreenServices, WaitingOptions } from '../base/panel-lifecycle.ts';
 import { dispatch, isRegistered, lookup, register } from '../base/registry.ts';
-import { alert } from './alert.ts';
+import { alert, takeAnswer } from './alert.ts';
 import { removeFocus } from './focus.ts';
 import { getLocalConfig, setLocalConfig } from './local-config.ts';
 import { logDebug } from './log.ts';
@@ -11,20 +9,14 @@ import { text, textMarkup } from './texts.ts';
 
 /** What every screen asks of the application around it. */
 const services: ScreenServices = {
-  ask(titleKey, textKey, answer) {
-    let isAnswered = false;
-    const answerOnce = (yes: boolean): void => {
-      if (!isAnswered) answer(yes);
-      isAnswered = true;
-    };
+  ask(titleKey, textKey, callback) {
+    const { answer, onCreateCallback } = takeAnswer(callback);
     alert({
       title: textMarkup(titleKey),
       msg: textMarkup(textKey),
       ui: 'decline',
-      // A button closes the question before it answers.
-      onCreateCallback: (panel: Component) =>
-        panel.addListener('destroy', () => new DelayedTask(() => answerOnce(false)).delay(0)),
-      returnFunction: { fn: (given) => answerOnce(given === 'yes') },
+      onCreateCallback,
+      returnFunction: { fn: (given) => answer(given === 'yes') },
     });
   },
 

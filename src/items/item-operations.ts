@@ -1,13 +1,11 @@
 import './item-operations.css';
 import { type Code, sameCode } from '../base/code.ts';
-import type { Component } from '../base/component.ts';
-import { DelayedTask } from '../base/delayed-task.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
-import { alert } from '../core/alert.ts';
+import { alert, takeAnswer } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
@@ -67,7 +65,7 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
   }
   const store = Store.create<Store>({ model: DataRecord });
   store.add(...options);
-  const answer = takeOne(callback);
+  const { answer, onCreateCallback } = takeAnswer(callback);
   dispatch({
     controller: 'controllerInstructions',
     action: 'showMessages',
@@ -95,7 +93,7 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
       ],
       onCreateCallback: (panel) => {
         chooseAll(panel as FloatingList);
-        whenClosed(panel, () => answer(false));
+        onCreateCallback(panel);
       },
     },
   });
@@ -205,28 +203,14 @@ function ask(
   confirmed: () => void,
 ): void {
   const { title, msg, yes, ui = 'decline' } = question;
-  const answer = takeOne((isYes: boolean) => (isYes ? confirmed() : declined?.(false)));
+  const { answer, onCreateCallback } = takeAnswer((isYes) => (isYes ? confirmed() : declined?.(false)));
   alert({
     ui,
     title,
     msg,
-    onCreateCallback: (panel) => whenClosed(panel, () => answer(false)),
+    onCreateCallback,
     returnFunction: { textYes: yes, clsYes: yes && 'alertText', fn: (given) => answer(given === 'yes') },
   });
-}
-
-/** A question that is closed without an answer counts as declined, or somebody would wait for ever. */
-function whenClosed(panel: Component, fn: () => void): void {
-  // A button closes the question before it answers.
-  panel.addListener('destroy', () => new DelayedTask(fn).delay(0));
-}
-
-function takeOne<Answer>(callback: (answer: Answer) => void): (answer: Answer) => void {
-  let isAnswered = false;
-  return (answer) => {
-    if (!isAnswered) callback(answer);
-    isAnswered = true;
-  };
 }
 
 function request({ itemCode }: Item, options: TreeRequest, callback?: Done): void {
