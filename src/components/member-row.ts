@@ -45,8 +45,10 @@ export function drawNote({ userCode, info }: { userCode: Code; info?: string }, 
   return name ? markup`<b>${name}</b>${written && markup`: ${written}`}` : written;
 }
 
-/** The picture of the item that a row belongs to, where rows are of several items. */
-export function drawItemPicture(picture: string | undefined, name: string | undefined): Markup {
-  if (picture) return markup`<div class="ux-standard-list-picture"><img src="${picture}" alt="" loading="lazy"></div>`;
-  return markup`<div class="ux-standard-list-picture noPicture"><span class="itemLetter">${getFirstLetter(name)}</span></div>`;
+/** The picture of the item that a row belongs to, where rows are of several items; `sign` lies over it. */
+export function drawItemPicture(picture: string | undefined, name: string | undefined, sign?: MarkupValue): Markup {
+  if (picture) {
+    return markup`<div class="ux-standard-list-picture"><img src="${picture}" alt="" loading="lazy">${sign}</div>`;
+  }
+  return markup`<div class="ux-standard-list-picture noPicture"><span class="itemLetter">${getFirstLetter(name)}</span>${sign}</div>`;
 }

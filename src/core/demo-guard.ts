@@ -19,6 +19,13 @@ export function checkDemo(silent = false): boolean {
   return true;
 }
 
+const VISITOR = 347;
+
+/** The account of visitors: for them there are no profiles. */
+export function isVisitor(): boolean {
+  return sameCode(App.config.myUserCode, VISITOR);
+}
+
 /** The account in which everybody sees the same demonstration. The service knows nothing of what is in it. */
 export function isPreviewAccount(): boolean {
   const { previewAccountEmails, userConfig } = App.config;

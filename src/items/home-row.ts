@@ -1,6 +1,6 @@
 import { type Markup, markup } from '../base/markup.ts';
+import { drawItemPicture } from '../components/member-row.ts';
 import { getSimpleTime } from '../core/dates.ts';
-import { getFirstLetter } from '../core/helpers.ts';
 import type { ItemRow, TitleRow } from './home-rows.ts';
 import type { PersonRow } from './home-search.ts';
 import type { FoundRow } from './item-search.ts';
@@ -20,7 +20,8 @@ export function drawHomeRow(row: HomeRow): Markup {
   const { swipeButtonsRight = swipeConfig } = 'key' in row ? row : {};
   const isFree = group?.id === 'available';
   return markup`<div class="ux-standard-list-item-wrapper ${badges > 0 && 'hasBadges'}">${isFree && markup`<span class="selectBox"></span>`}${
-    WITH_PICTURE.includes(group?.id) && drawPicture(row, isUnavailable)
+    WITH_PICTURE.includes(group?.id) &&
+    drawItemPicture(row.picture, name, isUnavailable && markup`<div class="statusIndicator"></div>`)
   }<div class="ux-standard-list-content">
       <div class="ux-standard-list-line">${isTracking && markup`<span class="trackingMark"></span>`}
         <div class="ux-standard-list-title ${isUnavailable && 'unavailable'}">${name}</div>
@@ -39,14 +40,6 @@ function drawTitle({ itemButtons }: TitleRow): Markup {
     ({ name, label }) =>
       markup`<button type="button" class="ux-list-button kv-button" name="${name}">${label}</button>`,
   )}</div>`;
-}
-
-function drawPicture({ name, picture }: ItemRow | FoundRow, isUnavailable: boolean): Markup {
-  return markup`<div class="ux-standard-list-picture ${!picture && 'noPicture'}">${
-    picture
-      ? markup`<img src="${picture}" alt="" loading="lazy">`
-      : markup`<span class="itemLetter">${getFirstLetter(name)}</span>`
-  }${isUnavailable && markup`<div class="statusIndicator"></div>`}</div>`;
 }
 
 function drawPerson({ name, picture }: PersonRow): Markup {

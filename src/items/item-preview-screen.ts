@@ -8,12 +8,13 @@ import { hasView, openView, openViewByName, registerView } from '../base/views.t
 import { ItemPreview } from '../components/item-preview/item-preview.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
-import { checkDemo } from '../core/demo-guard.ts';
+import { checkDemo, isVisitor } from '../core/demo-guard.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
+import { isUnapproved } from '../model/item-status.ts';
 import { loadItem } from '../net/load-item.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -28,10 +29,7 @@ declare module '../base/views.ts' {
   }
 }
 
-/** The account of visitors: for them there are no profiles. */
-const PREVIEW_USER_CODE = 347;
 const APPROVED = 1;
-const UNAPPROVED = [0, 2];
 
 /** An item as others see it, and what a member can do with it as a whole. */
 export class PanelItemPreview extends RemovableItemScreen {
@@ -76,7 +74,7 @@ export class PanelItemPreview extends RemovableItemScreen {
       }),
     );
     this.addStatistics();
-    const options = isDemo || UNAPPROVED.includes(item.getConfig('isApproved')) ? [] : this.createOptions();
+    const options = isDemo || isUnapproved(item) ? [] : this.createOptions();
     if (options.length > 0) this.add(FieldSet.create({ items: options }));
     const canLeave = isMember(item) && !item.isOn('isPublicFixed') && canRemoveItem(item);
     if (App.config.appStatus === 2 && canLeave) this.add(FieldSet.create({ items: [this.createLeaveRow(isOwner)] }));
@@ -84,7 +82,7 @@ export class PanelItemPreview extends RemovableItemScreen {
 
   private getProfileOpener(): (() => void) | undefined {
     const { itemCode, userCode } = this.getItem();
-    const isHidden = sameCode(App.config.myUserCode, PREVIEW_USER_CODE) || sameCode(itemCode, SAMPLE_ITEM_CODE);
+    const isHidden = isVisitor() || sameCode(itemCode, SAMPLE_ITEM_CODE);
     if (isHidden || userCode === undefined || !hasView('panelSearchUserProfile')) return undefined;
     return () => openView('panelSearchUserProfile', { userObject: userCode }, { showRendered: false });
   }

@@ -2,6 +2,7 @@ import { isRegistered } from '../base/registry.ts';
 import { hasView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import type { Item } from '../model/item.ts';
+import { isUnapproved } from '../model/item-status.ts';
 import { type ItemModule, listModules } from './item-modules.ts';
 import { isMember } from './rights.ts';
 
@@ -37,13 +38,9 @@ export interface PanelContent {
   action?: 'settings' | 'info';
 }
 
-const UNAPPROVED = [0, 2];
-const APPROVED = [1, 3];
-
 /** Members get the item's modules. The others learn what they need before they become one. */
 export function getPanelContent(item: Item): PanelContent {
-  const approval = item.getConfig('isApproved');
-  if (isMember(item) && APPROVED.includes(approval)) {
+  if (isMember(item) && !isUnapproved(item)) {
     const canEdit = item.admin === 1 && isRegistered('controllerItemForm');
     return {
       parts: choose('status', ...listMemberParts(item)),
@@ -51,16 +48,15 @@ export function getPanelContent(item: Item): PanelContent {
       action: canEdit ? 'settings' : undefined,
     };
   }
-  return { parts: listVisitorParts(item, approval), modules: [], action: 'info' };
+  return { parts: listVisitorParts(item), modules: [], action: 'info' };
 }
 
-function listVisitorParts(item: Item, approval: number): PanelPart[] {
-  if (UNAPPROVED.includes(approval)) {
+function listVisitorParts(item: Item): PanelPart[] {
+  if (isUnapproved(item)) {
     // A private one is free at once, and one that was declined is looked at again.
     const canChange = isMember(item) && item.admin === 1;
     return choose('status', 'approval', ...(canChange ? (['change'] as const) : []), 'contact');
   }
-  if (isMember(item)) return ['status'];
   const first: PanelPart[] = item.invitation_accepted ? ['status'] : ['accept', 'inviter'];
   return choose(...first, 'message', 'delete', 'abuse');
 }

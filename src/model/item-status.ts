@@ -36,7 +36,9 @@ const LOCKED = 1;
 const SIX_DAYS = 6 * 24 * HOUR;
 const NOT_APPROVED = [0, 2];
 
-const isUnapproved = (item: UsableItem): boolean => NOT_APPROVED.includes(item.getConfig('isApproved'));
+/** Strangers could find it, so somebody looks at it first, or has declined it. */
+export const isUnapproved = (item: Pick<UsableItem, 'getConfig'>): boolean =>
+  NOT_APPROVED.includes(item.getConfig('isApproved'));
 
 export function isActive(item: UsableItem, withInvitation = false): boolean {
   if (!item.request_accepted || item.isOn('isLocked') || item.status === 1) return false;

@@ -1,7 +1,7 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
-import { App } from '../core/app.ts';
+import { isVisitor } from '../core/demo-guard.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { ItemUser } from '../model/item-user.ts';
@@ -10,9 +10,6 @@ import type { HistoryEntry } from '../shell/view-request.ts';
 import { showDirectChat } from './open-person.ts';
 import { isMe } from './people.ts';
 import { tellRefused } from './refused-people.ts';
-
-/** The account of visitors. */
-const PREVIEW_USER_CODE = 347;
 
 /** A screen that shows who shares an item. */
 export interface MembersScreen {
@@ -37,9 +34,8 @@ export class MemberActions {
   ) {}
 
   hasOptions(userCode?: Code): boolean {
-    const isVisitor = sameCode(App.config.myUserCode, PREVIEW_USER_CODE);
     const isSample = sameCode(this.getItem().itemCode, SAMPLE_ITEM_CODE);
-    return Boolean(userCode) && !isMe(userCode) && !isVisitor && !isSample;
+    return Boolean(userCode) && !isMe(userCode) && !isVisitor() && !isSample;
   }
 
   /** An item is never without its owner. */
