@@ -51,27 +51,20 @@ class CostController {
     if (checkDemo()) return;
     view.setSaving(true);
     view.uploads.waitForPictureUpload({
-      callback: (changes) => this.send(data, toSaveRequest(data, changes), view),
+      callback: (changes) => this.sendOrKeep(data, toSaveRequest(data, changes), view),
       onFailure: () => view.setSaving(false),
     });
   }
 
-  private send({ data: { offlineId } }: CostsDetailsModel, request: CostRequest, view: CostForm): void {
+  private sendOrKeep({ data: { offlineId } }: CostsDetailsModel, request: CostRequest, view: CostForm): void {
     if (offlineId || !App.config.hasConnection) {
       if (keep(request, offlineId)) view.leave();
       else view.setSaving(false);
       return;
     }
-    lookup('TreeStore').synchronize({
-      url: 'itemCostsData',
-      params: { ...request },
-      callbackFunction: (answer) => {
-        const isDone = isSavedOrKept(answer, request);
-        // Who has left the form meanwhile is somewhere else.
-        if (view.isDestroyed) return;
-        view.setSaving(false);
-        if (isDone) view.leave();
-      },
+    send(request, view, (isDone) => {
+      view.setSaving(false);
+      if (isDone) view.leave();
     });
   }
 
@@ -85,22 +78,27 @@ class CostController {
       return;
     }
     view.setDeleting(true);
-    const request = toDeleteRequest(data);
-    lookup('TreeStore').synchronize({
-      url: 'itemCostsData',
-      params: { ...request },
-      callbackFunction: (answer) => {
-        const isDone = isSavedOrKept(answer, request);
-        if (view.isDestroyed) return;
-        view.setDeleting(false);
-        if (isDone) leaveDeleted(view);
-      },
+    send(toDeleteRequest(data), view, (isDone) => {
+      view.setDeleting(false);
+      if (isDone) leaveDeleted(view);
     });
   }
 
   showPayOff({ itemCode }: { itemCode: Code }): void {
     showPayOff(itemCode);
   }
+}
+
+function send(request: CostRequest, view: CostForm, onEnd: (isDone: boolean) => void): void {
+  lookup('TreeStore').synchronize({
+    url: 'itemCostsData',
+    params: { ...request },
+    callbackFunction: (answer) => {
+      const isDone = isSavedOrKept(answer, request);
+      // Who has left the form meanwhile is somewhere else.
+      if (!view.isDestroyed) onEnd(isDone);
+    },
+  });
 }
 
 function withdraw(offlineId: Code): boolean {

@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { Item } from '../model/item.ts';
+import { Position } from '../model/location.ts';
 import { client } from '../toolkit/testing/screen.ts';
 import { PositionBlock } from './position-block.ts';
 
@@ -47,4 +50,23 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(client.shown).toHaveLength(times);
   if (times) expect(client.shown[0]?.viewConfig.callback !== undefined).toBe(picks);
+});
+
+test('only news of the item itself end the wait for its new place', async () => {
+  App.config.appStatus = 2;
+  let onChange = (_items: Item[]): void => {};
+  const addListener = (_event: never, fn: never): (() => void) => {
+    onChange = fn;
+    return () => {};
+  };
+  registerFake('TreeStore', { ...lookup('TreeStore'), addListener: addListener as never, synchronize: () => {} });
+  const { el, getItem } = show({ hasLocationUserChange: 1 });
+  el.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  await until(() => expect(client.shown).toHaveLength(1));
+  client.shown[0]?.viewConfig.callback(new Position(52, 13));
+  const isWaiting = (): boolean => el.classList.contains('x-masked');
+  onChange([new Item({ itemCode: 11 })]);
+  expect(isWaiting()).toBe(true);
+  onChange([getItem()]);
+  expect(isWaiting()).toBe(false);
 });

@@ -41,7 +41,9 @@ export class PositionBlock extends Container {
       event.stopEvent();
       this.onMapTap();
     });
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemLocationChanged', () => this.updateItemPosition());
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemLocationChanged', (items) => {
+      if (items.includes(this.getItem())) this.updateItemPosition();
+    });
     this.updateItemPosition();
     if (App.config.myPosition) return;
     getMyPosition({
