@@ -6,6 +6,7 @@ import type { Component } from '../base/component.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
 import { hasView, openView, registerView, type ViewName } from '../base/views.ts';
 import { EXPENSES } from '../components/categories/categories.ts';
+import { ItemScreen } from '../components/item-screen.ts';
 import { getVisibilityName } from '../components/map/visibility.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
@@ -15,12 +16,10 @@ import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
-import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
-import { Panel } from '../toolkit/panel.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
+import type { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { ItemFormConfig, ItemFormPage } from './item-form-page.ts';
 import { createModuleRow, itemModules, openPage } from './module-row.ts';
 import { getChangedFiles } from './save-item.ts';
@@ -33,7 +32,7 @@ declare module '../base/views.ts' {
 }
 
 /** An item's settings, one row for each group of them. What is changed is changed in a copy until it is saved. */
-export class FormItem extends Panel {
+export class FormItem extends ItemScreen {
   override cls = 'formPage';
   override scroll = 'vertical' as const;
   declare viewConfig: ItemFormConfig;
@@ -57,10 +56,6 @@ export class FormItem extends Panel {
 
   protected override initComponent(): void {
     super.initComponent();
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemRemoved', (item) => {
-      if (this.isGone || !sameCode(item.itemCode, App.config.activeItemCode)) return;
-      dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
-    });
     this.viewConfig.saveFn = (view, callback) => save(view, callback);
     this.saveButton = Button.create({
       name: 'userFormSaveButton',
@@ -69,14 +64,12 @@ export class FormItem extends Panel {
       hidden: true,
       handler: () => void this.onSaveAction(),
     });
-    this.bar = Toolbar.create({
-      left: [createBackButton(() => this.onBackAction())],
-      right: [this.saveButton],
-      titleTop: this.item.name,
-      titleBottom: text('item.edit.itemConfig'),
-    });
-    this.addDocked(this.bar);
+    this.bar = this.addTitleBar(text('item.edit.itemConfig'), this.saveButton);
     sendEventTracking({ page: 'itemForm' });
+  }
+
+  protected override getItemName(): string {
+    return this.item.name;
   }
 
   override initComponentContent(): void {

@@ -4,7 +4,6 @@ import { getCategoryField } from '../components/categories/category-row.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
-import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { createInfoField, createNameField, createPictureField } from './item-fields.ts';
 import { ItemSettingsPage } from './pages/settings-page.ts';
 
@@ -22,10 +21,9 @@ export class ViewItemFormTitle extends ItemSettingsPage {
     return this.item.name || text('item.edit.newItem');
   }
 
-  protected override initComponent(): void {
-    super.initComponent();
-    // The name is what the page is about.
-    (this.find((part) => part instanceof Toolbar) as Toolbar).setTitle({ top: '', bottom: this.getTitle() });
+  /** It's what the page is about. */
+  protected override getItemName(): string {
+    return '';
   }
 
   override initComponentContent(): void {

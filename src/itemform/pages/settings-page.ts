@@ -1,19 +1,16 @@
 import '../../toolkit/form-page.css';
 import './settings-page.css';
 import { slideRight } from '../../base/animation.ts';
-import { sameCode } from '../../base/code.ts';
 import type { Component } from '../../base/component.ts';
-import { dispatch, lookup } from '../../base/registry.ts';
+import { dispatch } from '../../base/registry.ts';
+import { ItemScreen } from '../../components/item-screen.ts';
 import type { InstructionMessage } from '../../core/instruction-message.ts';
 import { text, textMarkup } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import type { Item } from '../../model/item.ts';
 import type { ItemSwitchName } from '../../model/item-config.ts';
-import { createBackButton } from '../../toolkit/bar-button.ts';
 import { OptionRow } from '../../toolkit/option-row.ts';
-import { Panel } from '../../toolkit/panel.ts';
 import type { RowImage } from '../../toolkit/row-image.ts';
-import { Toolbar } from '../../toolkit/title-toolbar.ts';
 import type { ItemFormConfig } from '../item-form-page.ts';
 
 interface SwitchOptions {
@@ -29,7 +26,7 @@ interface SwitchOptions {
  * A page with a group of an item's settings. What is changed here is changed in the copy that the form saves, so going
  * back never asks; leaving the form altogether is refused while there is something to save.
  */
-export abstract class ItemSettingsPage extends Panel {
+export abstract class ItemSettingsPage extends ItemScreen {
   override cls = 'formPage';
   override scroll = 'vertical' as const;
   declare viewConfig: ItemFormConfig;
@@ -46,18 +43,12 @@ export abstract class ItemSettingsPage extends Panel {
 
   protected override initComponent(): void {
     super.initComponent();
-    this.addDocked(
-      Toolbar.create({
-        left: [createBackButton(() => this.onBackAction())],
-        titleTop: this.item.name || text('item.edit.newItem'),
-        titleBottom: this.getTitle(),
-      }),
-    );
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemRemoved', (item) => {
-      if (this.isGone || !sameCode(item.itemCode, this.item.itemCode)) return;
-      dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
-    });
+    this.addTitleBar(this.getTitle());
     sendEventTracking({ page: this.page });
+  }
+
+  protected override getItemName(): string {
+    return this.item.name || text('item.edit.newItem');
   }
 
   // ------------------------------------------------------------------------------------------------- leaving
