@@ -1,9 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holdClock } from '../base/clock.ts';
 import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
-import type { InstructionMessage } from '../core/instruction-message.ts';
+import type { InstructionMessage, MessageButton } from '../core/instruction-message.ts';
 import { ModelShares } from '../model/booking.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import './booking-controller.ts';
@@ -108,4 +108,21 @@ test.each([
   [told.pop()?.buttonConfig].flat()[0]?.callback?.(undefined as never);
   expect(sent).toHaveLength(1);
   expect(told).toHaveLength(messages);
+});
+
+test('whoever chooses another time during a trip comes back to where he was once he has booked', () => {
+  const shown = { view: 'panelItemPosition', config: { viewConfig: {} } };
+  let buttons: MessageButton[] = [];
+  registerFake('controllerInstructions', {
+    showMessages: ({ messages }) => {
+      buttons = [([messages].flat()[0] as InstructionMessage).buttonConfig].flat() as MessageButton[];
+    },
+  });
+  registerFake('TreeStore', { getItem: () => ({ mayBook: () => true, getFirstShare: () => {} }) });
+  registerFake('viewport', { getActiveView: () => ({ getHistory: () => shown }) });
+  const controller = lookup('controllerCalendarForm');
+  const picker = vi.spyOn(controller, 'showNewDateTimePicker').mockReturnValue();
+  controller.createInstantBooking({ itemCode: 5 });
+  buttons.at(-2)?.callback?.(undefined as never);
+  expect(picker.mock.calls[0]?.[0].onAfterBooking).toEqual(shown);
 });

@@ -176,7 +176,9 @@ class BookingController {
     };
     const chooseOther = (): void => {
       closeTopSheet();
-      this.showNewDateTimePicker({ itemCode, from, onAfterBooking: () => onAfterBooking?.() });
+      // Without an entry of its own, the booking form would stay once it has saved.
+      const shown = lookup('viewport').getActiveView()?.getHistory();
+      this.showNewDateTimePicker({ itemCode, from, onAfterBooking: onAfterBooking ?? shown });
     };
     const option = 'item.tracking.start.nobooking.option';
     const buttonConfig: MessageButton[] = [

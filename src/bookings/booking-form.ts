@@ -424,7 +424,9 @@ export class FormShare extends RecordForm {
         return;
       }
     }
-    tellFailure(answer, text('item.shares.save.failed.msg'));
+    // Meanwhile, by an administrator or on another device. The refusal has brought the news.
+    const isDeleted = !this.isNew && !this.getItem().shares.store.getBooking(this.opened.data.shareCode);
+    tellFailure(answer, text(isDeleted ? 'messages.itemNotFound.text' : 'item.shares.save.failed.msg'));
   }
 }
 

@@ -39,5 +39,5 @@ export function writeTimeUntil(date: Date): string {
 export function writeDaysUntil(date: Date): string {
   const days = Math.round((startOfDay(date).getTime() - startOfDay(today()).getTime()) / DAY);
   // Half a month more, since only whole ones are written.
-  return writeFromNow((days < 31 ? days : days + 15) * DAY);
+  return writeFromNow((days < 31 ? days : days + 14) * DAY);
 }

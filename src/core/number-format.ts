@@ -16,13 +16,18 @@ function numberFormat(locale: string, decimals: number): Intl.NumberFormat {
   return format;
 }
 
+/** 42.5 km at 0.35 are 14.874999999999998 to the computer: rounded as it stands, a cent would be missing. */
+const withoutNoise = (value: number): number => Number(value.toPrecision(15));
+
 /** Fails with a RangeError for a locale that is none. */
 export function writeNumberInLocale(value: number, decimals: number, locale: string): string {
-  return numberFormat(locale, decimals).format(value);
+  return numberFormat(locale, decimals).format(withoutNoise(value));
 }
 
 export function writeNumber(value: number, decimals: number, marks: NumberMarks): string {
-  const [whole, fraction] = numberFormat('en-US', decimals).format(Math.abs(value)).split('.');
+  const [whole, fraction] = numberFormat('en-US', decimals)
+    .format(Math.abs(withoutNoise(value)))
+    .split('.');
   const sign = value < 0 ? '-' : '';
   return sign + (whole as string).replaceAll(',', marks.thousands) + (fraction ? marks.decimal + fraction : '');
 }

@@ -105,9 +105,15 @@ function send(params: Params, failure: string, callback: SaveOptions['callback']
       callback?.(answer);
       if (answer.success) return;
       logError(failure, answer);
-      tellFailure(answer, text('general.save.failed.msg'));
+      tellFailure(answer, text(isDeleted(params) ? 'item.news.noDataFound.msg' : 'general.save.failed.msg'));
     },
   });
+}
+
+/** Meanwhile, on another device or by an administrator. The refusal has brought the news. */
+function isDeleted({ action, itemCode, movementCode }: Params): boolean {
+  const item = lookup('TreeStore').getItem(itemCode as Code);
+  return action !== 'insert' && !!item && !item.getMovement(movementCode as Code);
 }
 
 register('controllerMovement', new MovementController());

@@ -70,7 +70,7 @@ class NotesController {
       callbackFunction: (answer) => {
         if (!answer.success) {
           logError('Saving item note failed: ', answer);
-          tellFailure(answer);
+          tellFailure(answer, explain(note));
         }
         // Who has left the form meanwhile is somewhere else.
         if (view.isDestroyed) return;
@@ -95,7 +95,7 @@ class NotesController {
       params: { action: 'delete', itemCode, noteCode },
       callbackFunction: (answer) => {
         if (!answer.success) {
-          tellFailure(answer);
+          tellFailure(answer, explain(note));
           return;
         }
         const history = lookup('StoreViewHistory');
@@ -196,6 +196,13 @@ function showForm(viewConfig: ViewConfigOf<'panelItemNoteForm'>): void {
 function describeComment({ messagesObject }: Board, tempKey: string) {
   const { itemCode, noteCode } = (messagesObject as NoteDetailsModel).data;
   return { action: 'comment', itemCode, noteCode, tempKey };
+}
+
+/** The refusal has brought the news that somebody has deleted the note meanwhile. */
+function explain(note: NoteDetailsModel): string | undefined {
+  const { itemCode, noteCode } = note.data;
+  const isThere = note.isNew() || lookup('TreeStore').getItem(itemCode)?.getNote(noteCode);
+  return isThere ? undefined : text('item.news.noDataFound.msg');
 }
 
 register('controllerNotes', new NotesController());

@@ -80,10 +80,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
       const { lat, lng } = map.mouseEventToLatLng(originalEvent).wrap();
       this.fireEvent('press', new Position(lat, lng));
     });
-    // Leaflet takes the focus at every touch, which the browser can't tell from the keyboard's.
-    el.addEventListener('pointerdown', () => el.classList.add('byPointer'), { capture: true });
     el.addEventListener('keydown', (event) => {
-      el.classList.remove('byPointer');
       if (event.key !== 'Enter' || event.target !== el) return;
       event.preventDefault();
       this.fireEvent('press', this.getCenter());
