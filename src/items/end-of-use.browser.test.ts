@@ -117,6 +117,26 @@ test.each([
   await until(() => expect(document.querySelectorAll('#instructionsMask > .ux-floating-overlay')).toHaveLength(told));
 });
 
+test('whoever closes the question while his position is looked for ends nothing', async () => {
+  const phone = new FakeDevice();
+  let findPosition = (_position: GeolocationPosition): void => {};
+  phone.getPosition = () => new Promise((resolve) => (findPosition = resolve));
+  useDevice(phone);
+  lookup('itemOptions').showItemOptions({
+    item: makeItem({ hasLocationUserChange: 1 }),
+    mode: 'endbook',
+    callback: done,
+  });
+  await until(() => expect(find('.x-list-item')).toHaveLength(2));
+  await userEvent.click(find('.x-list-item')[0]!);
+  await userEvent.click(okButton());
+  lookup('controllerInstructions').hideShownMessage();
+  await until(() => expect(done).toHaveBeenCalledOnce());
+  findPosition({ coords: { latitude: 54, longitude: 10 } } as GeolocationPosition);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(send).not.toHaveBeenCalled();
+});
+
 test('after a lost answer the user decides whether the same end is sent again', async () => {
   lookup('itemOptions').showItemOptions({ item: makeItem({}), mode: 'endbook', callback: done });
   await type('10');

@@ -213,6 +213,8 @@ class EndOfUse {
   /** Only where the device is now counts: where the user was last says nothing of the item. */
   private findPosition({ position: _unknown, ...others }: ChosenOptions): void {
     const execute = (position: Position | false, fix?: unknown): void => {
+      // The user has closed the question meanwhile.
+      if (this.isAnswered) return;
       if (position && fix)
         this.execute({ ...others, position: { latLng: { lat: position.lat(), lng: position.lng() } } });
       else this.execute(others, true);
