@@ -19,3 +19,8 @@ export function holdClock(time?: Date | number): void {
     read = () => held;
   }
 }
+
+/** Milliseconds. A day in which the clock changes is longer or shorter. */
+export const MINUTE = 60_000;
+export const HOUR = 60 * MINUTE;
+export const DAY = 24 * HOUR;

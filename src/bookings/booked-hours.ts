@@ -1,5 +1,6 @@
 import './booked-hours.css';
 import type { Button } from '../base/button.ts';
+import { HOUR } from '../base/clock.ts';
 import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { makeTappable } from '../base/gestures.ts';
@@ -28,8 +29,6 @@ declare module '../base/views.ts' {
     panelItemBookingsSub: ViewItemBookings;
   }
 }
-
-const HOUR = 3_600_000;
 
 type Period = ReturnType<BookedHours['getNewest']>;
 

@@ -1,4 +1,4 @@
-import { now, today } from '../base/clock.ts';
+import { HOUR, now, today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { openOverlays } from '../base/floating.ts';
@@ -28,7 +28,6 @@ declare module '../base/registry.ts' {
   }
 }
 
-const HOUR = 3_600_000;
 export type BookingCallback = (answer: BookingAnswer & ClientAnswer) => void;
 
 export interface PickerOptions {

@@ -1,5 +1,6 @@
 import '../components/member-filter.css';
 import type { Button } from '../base/button.ts';
+import { HOUR } from '../base/clock.ts';
 import { Container } from '../base/container.ts';
 import { dispatch } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
@@ -23,8 +24,6 @@ declare module '../base/views.ts' {
     panelShare: PanelShare;
   }
 }
-
-const HOUR = 3_600_000;
 
 /** An item's calendar from now on: who uses it when, and when it is free. Administrators also block times here. */
 export class PanelShare extends BookingScreen {

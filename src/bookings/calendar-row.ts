@@ -1,5 +1,5 @@
 import './calendar-row.css';
-import { now } from '../base/clock.ts';
+import { DAY, HOUR, now } from '../base/clock.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { getMemberName, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
@@ -22,8 +22,6 @@ export type CalendarRow = Partial<BookingData> & {
 
 /** What starts within this time starts now. */
 const NOW_TIME_IN_SECONDS = 10;
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
 
 const startsWithin = ({ fromDate }: CalendarRow, time: number): boolean => Number(fromDate) < now() + time;
 const hasBegun = (row: CalendarRow): boolean => startsWithin(row, NOW_TIME_IN_SECONDS * 1000);

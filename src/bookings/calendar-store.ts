@@ -1,4 +1,4 @@
-import { now } from '../base/clock.ts';
+import { DAY, MINUTE, now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
@@ -14,8 +14,6 @@ import type { CalendarRow } from './calendar-row.ts';
 import { FREE } from './free-time.ts';
 
 const FIRST_LIMIT = 26;
-const MINUTE = 60_000;
-const DAY = 24 * 60 * 60 * 1000;
 /** Less than this before the next booking isn't worth a row. */
 const SHORTEST_GAP = 180_000;
 

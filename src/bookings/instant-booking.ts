@@ -1,6 +1,5 @@
-import { now } from '../base/clock.ts';
+import { HOUR, now } from '../base/clock.ts';
 
-const HOUR = 3_600_000;
 const SHORT = 8;
 const LONG = 24;
 /** Nobody gets the item for less than an hour, and the next one should find it in time. */

@@ -1,5 +1,6 @@
 import './period-picker.css';
 import { Button } from '../base/button.ts';
+import { HOUR, MINUTE } from '../base/clock.ts';
 import type { ComponentEvents } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { dispatch, lookup } from '../base/registry.ts';
@@ -52,8 +53,6 @@ export interface PeriodPickerEvents extends SheetEvents, ComponentEvents {
   dateTimeSelected: [chosen: Period | Period[]];
 }
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
 const STEP = 10;
 /** So many free times can be booked at once. */
 const MOST_GAPS = 10;

@@ -1,5 +1,5 @@
 import './event-card.css';
-import { today } from '../base/clock.ts';
+import { DAY, HOUR, today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
@@ -135,7 +135,7 @@ function drawPeriod({ fromDate, toDate }: Booking, item: Item): Markup {
     <div><small>${isOneDay ? '\u00a0' : writeFlexDay(toDate)}</small>${time(toDate)}</div></div>`;
 }
 
-const SIX_DAYS = 6 * 24 * 3_600_000;
+const SIX_DAYS = 6 * DAY;
 
 /** "Tomorrow", "Friday", "Fri, 12.6." */
 function writeFlexDay(date: Date): string {
@@ -151,7 +151,7 @@ function drawDuration(booking: Booking, former: Booking | undefined): MarkupValu
   const { fromDate, toDate, costsPer } = booking;
   const hours = durationInHours(fromDate, toDate);
   const difference = former ? hours - durationInHours(former.fromDate, former.toDate) : 0;
-  const changed = new Date(fromDate.getTime() + Math.abs(difference) * 3_600_000);
+  const changed = new Date(fromDate.getTime() + Math.abs(difference) * HOUR);
   const afterText = difference !== 0 && `${difference > 0 ? '+' : '-'}${writeLength(fromDate, changed, 2, true)}`;
   const chips = [InlineInfo.getMarkup({ type: 'time', value: writeLength(fromDate, toDate, 2, true), afterText })];
   if (costsPer && toDate < today()) {

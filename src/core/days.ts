@@ -1,9 +1,8 @@
-import { now, today } from '../base/clock.ts';
+import { HOUR, now, today } from '../base/clock.ts';
 import { logError } from './log.ts';
 
 /** Questions about dates and steps between them, on the device's own calendar and clock. */
 const SECOND = 1000;
-const HOUR = 3600 * SECOND;
 
 /** The date's day at midnight. */
 export function startOfDay(date: Date): Date {
@@ -32,7 +31,7 @@ export function getTomorrow(date: Date): Date {
 
 /** The first full hour to come. */
 export function getNextHour(): Date {
-  const date = new Date(now() + 3_600_000);
+  const date = new Date(now() + HOUR);
   date.setMinutes(0, 0, 0);
   return date;
 }

@@ -1,9 +1,5 @@
-import { now, today } from '../base/clock.ts';
+import { DAY, HOUR, MINUTE, now, today } from '../base/clock.ts';
 import { getNiceTime, startOfDay } from './dates.ts';
-
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
 
 /** Whether a time begins and ends at midnight: then its clock times say nothing. */
 export function isInWholeDays(from: Date, to: Date): boolean {

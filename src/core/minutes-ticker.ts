@@ -1,11 +1,10 @@
-import { now } from '../base/clock.ts';
+import { MINUTE, now } from '../base/clock.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { App } from './app.ts';
 import { device } from './device/device.ts';
 import { onPause, onResume } from './life-cycle.ts';
 import { logDebug, logInfo } from './log.ts';
 
-const MINUTE = 60_000;
 /** After so long without any input a desktop browser pauses, at the next tick. */
 const IDLE_TIME = 2 * MINUTE;
 const INPUTS = ['mousedown', 'mousemove', 'keydown', 'scroll', 'touchstart'];

@@ -1,4 +1,4 @@
-import { now } from '../base/clock.ts';
+import { DAY, MINUTE, now } from '../base/clock.ts';
 
 /** What goes with a booking or a cost entry, so that others can tell which clock it was made by. */
 export interface TimezoneInfo {
@@ -9,9 +9,6 @@ export interface TimezoneInfo {
   /** Whether the date itself lies in summer time. */
   dst: boolean;
 }
-
-const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
 
 export function deviceZone(): string {
   return new Intl.DateTimeFormat().resolvedOptions().timeZone;

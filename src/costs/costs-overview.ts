@@ -1,5 +1,6 @@
 import './costs-overview.css';
 import type { Button } from '../base/button.ts';
+import { MINUTE } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
@@ -66,7 +67,6 @@ class Costs extends Store<CostsModel> {
 
 const BALANCE_DELAY = 1000;
 const HIGHLIGHT_TIME = 500;
-const MINUTE = 60_000;
 
 /** Where the members of an item stand with each other: now, or at the end of a closed period. */
 export class ViewItemCosts extends CostScreen {

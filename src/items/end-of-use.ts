@@ -1,6 +1,6 @@
 import './end-of-use.css';
 import type { Button } from '../base/button.ts';
-import { now } from '../base/clock.ts';
+import { HOUR, now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { type Markup, markup } from '../base/markup.ts';
@@ -47,8 +47,6 @@ export interface EndOfUseOptions extends UseOptionsConfig {
   selectionLock?: string[];
   callback?: (success: boolean, answer: EndOfUseAnswer, chosen?: ChosenOptions) => void;
 }
-
-const HOUR = 3_600_000;
 
 class OptionModel extends DataRecord<UseOption> {}
 

@@ -1,7 +1,7 @@
 import './item-panel.css';
 import { slideLeft } from '../base/animation.ts';
 import { Button } from '../base/button.ts';
-import { now } from '../base/clock.ts';
+import { MINUTE, now } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component, type Config } from '../base/component.ts';
 import { Container } from '../base/container.ts';
@@ -39,7 +39,6 @@ declare module '../base/views.ts' {
 }
 
 const SECOND = 1000;
-const MINUTE = 60 * SECOND;
 
 /** An item's main panel: its picture, whether it is free, and the way to everything that belongs to it. */
 export class PanelItem extends RemovableItemScreen {

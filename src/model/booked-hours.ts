@@ -1,4 +1,4 @@
-import { now } from '../base/clock.ts';
+import { HOUR, now } from '../base/clock.ts';
 import { BalanceObject, type MemberSums } from './balance-object.ts';
 import { BALANCE_RECORD, BLOCKED, type ModelShares } from './booking.ts';
 import type { Span } from './repeat-rule.ts';
@@ -27,8 +27,6 @@ export interface BookedTime extends Span {
   /** What is booked, in milliseconds. */
   length: number;
 }
-
-const HOUR = 3_600_000;
 
 /**
  * The hours that each member has booked, and what they cost, by balance period. Those who share a booking have equal

@@ -1,4 +1,4 @@
-import { now } from '../base/clock.ts';
+import { HOUR, now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import {
   type DataOf,
@@ -24,8 +24,6 @@ export const BOOKED = 0;
 export const BLOCKED = 1;
 /** Not a booking: here a balance period ends and the next begins. */
 export const BALANCE_RECORD = 99;
-
-const HOUR = 3_600_000;
 
 const minuteField = () => dateField((value) => parseDate(value as Date | string | undefined, 'Y-m-d H:i'));
 const secondField = () => dateField((value) => parseDate(value as Date | string | undefined));

@@ -1,3 +1,4 @@
+import { DAY } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { getNiceTime } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
@@ -68,8 +69,6 @@ export function describeEvent(event: ChatEvent, item: EventItem, sender: string)
   }
   return undefined;
 }
-
-const DAY = 24 * 3600 * 1000;
 
 function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventItem, sender: string): EventWords {
   const { fromDate, toDate, isBlocked } = booking;

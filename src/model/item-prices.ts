@@ -1,3 +1,4 @@
+import { HOUR } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { getNiceTime } from '../core/dates.ts';
 import { unitsPerKilometre } from '../core/distance.ts';
@@ -41,7 +42,7 @@ export function getPriceForDistance(item: PricedItem, metres: number, userCode?:
 
 /** What a booking costs a member. */
 export function getPriceForBooking(item: PricedItem, from: Date, to: Date, userCode?: Code) {
-  const durationInHours = (to.getTime() - from.getTime()) / 3_600_000;
+  const durationInHours = (to.getTime() - from.getTime()) / HOUR;
   const pricePer = item.getConfig('valuePricePerHour', true);
   const price = withoutOwnShare(item, durationInHours * pricePer, userCode);
   const isDaily = item.isOn('isBooking24h');

@@ -1,8 +1,6 @@
+import { DAY, MINUTE } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { clockOf, plainClock, type WallClock } from './wall-clock.ts';
-
-const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
 
 const YEAR = 366 * DAY;
 /** No clock changes and changes back within so short a time. */

@@ -1,7 +1,5 @@
+import { DAY, MINUTE } from '../base/clock.ts';
 import { deviceZone, zoneOffset } from '../core/time-zones.ts';
-
-const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
 
 /**
  * The clock on the wall in one time zone. What it shows is counted like a time in UTC: the same time on the next day

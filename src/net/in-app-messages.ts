@@ -1,4 +1,4 @@
-import { now } from '../base/clock.ts';
+import { HOUR, now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import type { MarkupValue } from '../base/markup.ts';
 import { lookup, registered } from '../base/registry.ts';
@@ -14,8 +14,6 @@ import type { Message } from '../model/message.ts';
 import type { Messages } from '../model/messages.ts';
 import { findUser } from '../model/people.ts';
 import { type InAppNote, toPictureUrl } from './in-app-notes.ts';
-
-const HOUR = 3_600_000;
 
 /** What was written in a conversation, the newest last. */
 export interface ChatNews {

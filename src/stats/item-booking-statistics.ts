@@ -1,3 +1,4 @@
+import { HOUR } from '../base/clock.ts';
 import { Component } from '../base/component.ts';
 import { type MarkupValue, markup } from '../base/markup.ts';
 import { registerView } from '../base/views.ts';
@@ -6,7 +7,7 @@ import type { CountedBooking } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { type ChartSeries, writeWhole } from './chart.ts';
 import { ItemStatisticsScreen, writeDuration } from './item-screen.ts';
-import { type BookingFigures, completeBookingsArray, DAY, getDuration } from './item-series.ts';
+import { type BookingFigures, completeBookingsArray, getDuration } from './item-series.ts';
 import { getUserDataHTML, type StatisticsMember } from './members.ts';
 import { createBox, type StatisticsLine } from './statistics-box.ts';
 
@@ -16,7 +17,6 @@ declare module '../base/views.ts' {
   }
 }
 
-const HOUR = DAY / 24;
 const MOST_MEMBERS = 10;
 const WEEKDAYS = [0, 1, 2, 3, 4, 5, 6];
 

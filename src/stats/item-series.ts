@@ -1,10 +1,9 @@
+import { DAY } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { writeDate } from '../core/date-format.ts';
 import { addDays, startOfDay } from '../core/days.ts';
 import type { CountedBooking, CountedCost } from '../core/protocol.ts';
 import type { Selection } from './series.ts';
-
-export const DAY = 24 * 60 * 60 * 1000;
 
 /** Figures by user code. */
 type PerUser<T> = Map<string, T>;

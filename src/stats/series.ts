@@ -1,3 +1,4 @@
+import { HOUR } from '../base/clock.ts';
 import { writeDate } from '../core/date-format.ts';
 import { addDays, startOfDay } from '../core/days.ts';
 import type { StatisticsRow } from '../core/protocol.ts';
@@ -40,8 +41,6 @@ export interface Buckets {
   cats: string[];
   stats: Bucket[];
 }
-
-const HOUR = 60 * 60 * 1000;
 
 /** How the rows write their time, where it starts, and the next one. */
 const INTERVALS = {

@@ -1,4 +1,5 @@
-const DAY = 86_400_000;
+import { DAY } from '../../base/clock.ts';
+
 const WEEK = 7;
 
 /** A month by its distance from the one that is shown. */

@@ -1,4 +1,4 @@
-import { now } from '../../base/clock.ts';
+import { HOUR, now } from '../../base/clock.ts';
 import { sameCode } from '../../base/code.ts';
 import { DelayedTask } from '../../base/delayed-task.ts';
 import { getMyPosition } from '../../components/map/my-position.ts';
@@ -234,6 +234,6 @@ function measure(fix: Fix, reference?: ReferenceFix): Fix & { distanceDelta: num
   const { latitude, longitude } = fix.coords;
   const kilometres = getDistanceFromLatLonInKm(reference.lat, reference.lng, latitude, longitude);
   const timeDelta = fix.timestamp - reference.timestamp;
-  const speedDelta = kilometres / (timeDelta / 3_600_000) || 0;
+  const speedDelta = kilometres / (timeDelta / HOUR) || 0;
   return { ...fix, distanceDelta: kilometres * 1000, timeDelta, speedDelta };
 }

@@ -1,7 +1,5 @@
-import { now } from '../../base/clock.ts';
+import { HOUR, now } from '../../base/clock.ts';
 import { formatDate } from '../../core/dates.ts';
-
-const HOUR = 3_600_000;
 
 /**
  * The day some hours ago, or with a negative number some hours ahead. What happens in the demonstration has a fixed
