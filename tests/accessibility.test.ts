@@ -89,6 +89,17 @@ test('the screens of an item and of the tab bar can be used by everybody', async
   await walk.open('#panelSheetServerUser', 'Cancel', '#panelViewServerUserInvite');
   await walk.back('#panelViewServerUserInvite');
   await walk.back('#panelItemPreview');
+  await walk.open('#panelItem', 'Item settings', '#panelItemForm');
+  await walk.open('#panelItemForm', 'Bookings', '#panelItemFormBookings');
+  await page.getByRole('switch', { name: 'End bookings automatically' }).click();
+  await walk.open('#panelItemFormBookings .textFieldOption:not(.x-item-disabled)', 'Checklist', '.checkListEditor');
+  await walk.open('.checkListEditor', 'Add', '.ux-floating-overlay textarea');
+  await page.locator('.ux-floating-overlay textarea').fill('Close the windows');
+  await page.locator('.ux-floating-overlay').getByText('Add', { exact: true }).click();
+  await walk.look('.checkListEditor .x-list-item');
+  await page.locator('.buttonCancel:visible').click();
+  await walk.back('#panelItemFormBookings');
+  await walk.back('#panelItemForm');
   await walk.back('#panelItem');
   await closeHints(page);
 
@@ -130,5 +141,6 @@ test('so can those for whoever looks after the organisation or the service', asy
     await omar.open('#panelSuperUser', name, screen);
     await omar.back(screen);
   }
+  await omar.open('#panelSuperUser', 'App Locations', '.daySlider');
   expect([anna.found, omar.found]).toEqual([{}, {}]);
 });
