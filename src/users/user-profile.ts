@@ -138,12 +138,12 @@ export class ViewSearchUserProfile extends Panel {
     const isReachable = isDeviceUser || !(isMe(user.userCode) || isServiceUser(user.userCode));
     const items = [
       isReachable &&
-        createOption('optionsAddToMyItems', text('user.profile.invite.my.items'), 'Button_items.png', () =>
+        createOption('optionsAddToMyItems', text('user.profile.invite.my.items'), 'Button_items_empty.png', () =>
           this.onInviteAction(user),
         ),
       isReachable &&
         !isDeviceUser &&
-        createOption('optionsMessageToUser', text('request.share.message'), 'Button_chat.png', () =>
+        createOption('optionsMessageToUser', text('request.share.message'), 'Button_chat_empty.png', () =>
           this.onSendMessage(user),
         ),
       ...(App.config.superUser && !isDeviceUser ? createAdministration(this, user) : []),
