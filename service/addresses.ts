@@ -13,8 +13,9 @@ export function publicAddress(app: FastifyInstance): string {
 }
 
 /**
- * Whether somebody asks who sits at this machine. The name counts as well: a foreign page can give its own name the address of this machine, and write what a proxy
- * would say of the request. So only a request without any such word is believed.
+ * Whether somebody asks who sits at this machine. The name counts as well: a foreign page can give its own name the
+ * address of this machine, and write what a proxy would say of the request. So only a request without any such word is
+ * believed.
  */
 export function isLocal({ raw, headers }: FastifyRequest): boolean {
   const isForwarded = Object.keys(headers).some((name) => /^(x-forwarded-|x-real-ip$|forwarded$|via$)/.test(name));

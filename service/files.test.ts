@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 import type { Answer } from '../src/core/protocol.ts';
 import { addUser } from './accounts.ts';
 import { seconds } from './database.ts';
+import { CLIENT_ERROR } from './events.ts';
 import { openPath } from './path.ts';
 import { startService, synced, TestClient, temporaryFolder } from './testing/client.ts';
 
@@ -147,6 +148,10 @@ test('nobody can fill the disk with reports', async () => {
   const old = { feedback: 'é'.repeat(600_000), createTime: seconds() };
   const codes = Array.from({ length: 30 }, () => db.insert('feedback', { ...old, type: 'Error' }));
   db.insert('feedback', { ...old, type: 'Question' });
+  const error = { type: CLIENT_ERROR, text: '', device: '', clientVersion: '' };
+  db.change(() => {
+    for (let createTime = 1; createTime <= 12_000; createTime++) db.insert('events', { ...error, createTime });
+  });
   const answers = await Promise.all(Array.from({ length: 30 }, report));
   expect(answers.filter(({ success }) => success)).toHaveLength(20);
   const kept = db.all<{ type: string; feedbackCode: number }>('SELECT type, feedbackCode FROM feedback');
@@ -154,6 +159,7 @@ test('nobody can fill the disk with reports', async () => {
   // 16 of 1.2 MB each are less than 20 MB.
   expect(kept.slice(0, 16).map(({ feedbackCode }) => feedbackCode)).toEqual(codes.slice(14));
   expect(kept).toHaveLength(16 + 1 + 20);
+  expect(db.all('SELECT 1 FROM events WHERE type = ?', CLIENT_ERROR).length).toBeLessThan(10_100);
 });
 
 test('long answers are packed for those who can unpack them, letter by letter the same', async () => {

@@ -50,8 +50,7 @@ const LATE = 60 * 60;
 
 /**
  * What has been recorded of a trip since the last time. Items that travel together send all points, also those from
- * before this one came along. Whoever has left the item leaves his trips as they are. Answers whether
- * the trip goes on.
+ * before this one came along. Whoever has left the item leaves his trips as they are. Answers whether the trip goes on.
  */
 export function continueTrip(
   db: Database,

@@ -8,8 +8,9 @@ const LONGEST = 200_000;
 const PER_MINUTE = 20;
 /** So many bytes are kept of error reports, and as many of what users have written themselves. */
 const MOST = 20_000_000;
-/** So many errors of one report count. */
+/** So many errors of one report count, and so many of each type are kept. */
 const MOST_ERRORS = 50;
+const MOST_KEPT = 10_000;
 /** Seconds in which the same error is the same report come twice. */
 const REPEATED = 5;
 /** How the client's log names errors between it and the service. */
@@ -55,4 +56,8 @@ function dropOldest(db: Database): void {
   const sums = `SELECT feedbackCode, sum(${size}) OVER (PARTITION BY type = 'Error' ORDER BY feedbackCode DESC) AS newer
     FROM feedback`;
   db.run(`DELETE FROM feedback WHERE feedbackCode IN (SELECT feedbackCode FROM (${sums}) WHERE newer > ?)`, MOST);
+  const limit = 'SELECT createTime FROM events WHERE type = ? ORDER BY createTime DESC LIMIT 1 OFFSET ?';
+  for (const type of [CLIENT_ERROR, REQUEST_ERROR]) {
+    db.run(`DELETE FROM events WHERE type = ? AND createTime < (${limit})`, type, type, MOST_KEPT);
+  }
 }

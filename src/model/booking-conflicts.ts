@@ -14,13 +14,14 @@ export interface WantedPeriod {
 export interface Availability {
   /** The bookings in the way, by their starts. */
   blocked: ModelShares[];
-  /** What is left of the wanted period between them; nothing when nothing is in the way. */
-  free: ModelShares[];
+  /** What is left of the wanted period between them; nothing when nothing is in the way. Worked out when it's read. */
+  readonly free: ModelShares[];
 }
 
 /** A booking in the way, and what it takes of the wanted period itself. */
 interface Conflict extends Placed {
-  taken: readonly Span[];
+  /** A series takes any number of times from a period of many years. */
+  listTaken: () => readonly Span[];
 }
 
 /**
@@ -40,13 +41,13 @@ export function findConflicts(
     .sort((first, second) => startOf(first) - startOf(second) || first.place - second.place);
   return {
     blocked: found.map(({ record }) => (record.data.isGhost ? record : record.copy())),
-    free:
-      found.length > 0
-        ? gapsIn(
-            span,
-            found.flatMap(({ taken }) => taken),
-          )
-        : [],
+    get free() {
+      if (found.length === 0) return [];
+      return gapsIn(
+        span,
+        found.flatMap(({ listTaken }) => listTaken()),
+      );
+    },
   };
 }
 
@@ -60,7 +61,7 @@ function singlesInTheWay(timeline: BookingTimeline, span: Span, rule?: RepeatRul
   const candidates = rule ? timeline.singles : [...timeline.around(span)];
   return candidates
     .filter((single) => (rule ? rule.touches(single) : overlaps(span, single)))
-    .map((single) => ({ ...single, taken: overlaps(span, single) ? [single] : [] }));
+    .map((single) => ({ ...single, listTaken: () => (overlaps(span, single) ? [single] : []) }));
 }
 
 function seriesInTheWay(
@@ -71,13 +72,13 @@ function seriesInTheWay(
 ): Conflict[] {
   return timeline.series.flatMap((series) => {
     const own = RepeatRule.of(series.record.data);
-    const taken = own.during(span);
-    if (taken.length === 0 && !rule?.meets(own)) return [];
-    const listed = expand && taken.length > 0 ? taken : [taken[0] ?? rule?.findMeeting(own) ?? own.at(0)];
+    const first = own.findFirst(span);
+    if (!first && !rule?.meets(own)) return [];
+    const listed = expand && first ? own.during(span) : [first ?? rule?.findMeeting(own) ?? own.at(0)];
     return listed.map((occurrence: Occurrence) => ({
       record: series.record.getOccurrence(occurrence),
       place: series.place,
-      taken: expand ? [occurrence] : taken,
+      listTaken: () => (expand ? [occurrence] : own.during(span)),
     }));
   });
 }

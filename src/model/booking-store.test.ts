@@ -272,6 +272,12 @@ describe('says what stands in the way of a period', () => {
   });
 });
 
+test('what is in the way of centuries is found without going through all days', () => {
+  const store = new ItemStoreBooking({ data: [booking(1, '13 08:00', '13 18:00', { interval: DAILY })] });
+  const { blocked } = store.checkAvailability(0, at('20 12:00'), new Date('9999-01-01'));
+  expect(writeAll(blocked)).toEqual(['1: 20 08:00 - 20 18:00']);
+});
+
 test('lists the entries of some days, or tells whether more are to come', () => {
   const store = new ItemStoreBooking({
     data: [

@@ -157,8 +157,13 @@ export class RepeatRule {
   }
 
   touches(span: Span): boolean {
+    return this.findFirst(span) !== undefined;
+  }
+
+  /** The first occurrence that takes up any of a span. */
+  findFirst(span: Span): Occurrence | undefined {
     const next = this.since(span.from).next().value;
-    return next !== undefined && next.from < span.to;
+    return next && next.from < span.to ? next : undefined;
   }
 
   /** Whether any occurrence of this series ever meets one of the other. */
