@@ -29,6 +29,8 @@ test('what somebody sets for himself holds after the next log-in, which takes th
   await page.getByPlaceholder('- - -').waitFor();
   await page.getByPlaceholder('- - -').fill(await service.readCode());
   await page.keyboard.press('Enter');
+  await page.getByText('Dein Passwort ist geändert.').waitFor();
+  await press('OK');
 
   await press('Anmelden');
   await page.getByPlaceholder('E-Mail-Adresse').fill('mia@example.org');
