@@ -80,7 +80,6 @@ class PayOff {
   }
 
   show(): void {
-    this.listen();
     const isPaying = this.balance < 0;
     const pay = {
       name: PAY_BUTTON,
@@ -99,13 +98,9 @@ class PayOff {
       onCreateCallback: (panel) => {
         this.panel = panel as FloatingList;
         this.panel.list.addListener('selectionchange', () => this.updatePayButton());
-        panel.addListener('destroy', () => this.stopListening());
+        this.stopListening = panel.listenTo(this.item, 'UpdatedCosts', () => this.onCostsChanged());
       },
     });
-  }
-
-  private listen(): void {
-    this.stopListening = this.item.addListener('UpdatedCosts', () => this.onCostsChanged());
   }
 
   private getText(): Markup {
