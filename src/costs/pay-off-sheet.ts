@@ -110,10 +110,11 @@ class PayOff {
   }
 
   private getListOptions(isPaying: boolean): ListOptions<TransferModel> {
+    const hasRows = this.store.getCount() > 0;
     return {
       store: this.store,
       itemTpl: drawTransfer,
-      cls: `ux-noSelectionBackground payOffList ${isPaying && 'isPaying'} ${this.store.getCount() === 0 && 'x-hidden-display'}`,
+      cls: `ux-noSelectionBackground payOffList ${isPaying ? 'isPaying' : ''} ${hasRows ? '' : 'x-hidden-display'}`,
       simpleSelect: true,
       multiSelect: true,
       onBeforeSelect: (_panel, { data }) => isPaying && data.isMine,

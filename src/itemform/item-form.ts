@@ -21,7 +21,7 @@ import { TextFieldOption } from '../toolkit/option-row.ts';
 import { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import type { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { ItemFormConfig, ItemFormPage } from './item-form-page.ts';
-import { createModuleRow, itemModules, openPage } from './module-row.ts';
+import { createModuleRow, modulePages, openPage } from './module-row.ts';
 import { getChangedFiles } from './save-item.ts';
 import { getWishFieldSet } from './wish-settings.ts';
 
@@ -152,7 +152,7 @@ export class FormItem extends ItemScreen {
         }),
       );
     }
-    const modules = itemModules.filter(({ id, view }) => this.isUseful(id) && hasView(view));
+    const modules = modulePages.filter(({ id, view }) => this.isUseful(id) && hasView(view));
     return [...rows, ...modules.map((module) => createModuleRow(this, module, this.getModuleLabel(module)))];
   }
 

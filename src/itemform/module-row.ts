@@ -6,7 +6,7 @@ import { TextFieldOption } from '../toolkit/option-row.ts';
 import type { ItemFormPage } from './item-form-page.ts';
 
 /** What an item can be used for, and the page with the settings of that. */
-export interface ItemModule {
+export interface ModulePage {
   id: string;
   label: string;
   view: ViewName;
@@ -16,7 +16,7 @@ export interface ItemModule {
   settings: ItemSwitchName[];
 }
 
-export const itemModules: ItemModule[] = [
+export const modulePages: ModulePage[] = [
   {
     id: 'itemFormBookings',
     label: 'item.edit.bookings',
@@ -52,7 +52,7 @@ export const itemModules: ItemModule[] = [
 ];
 
 /** The row that says whether something is on, and leads to its settings. */
-export function createModuleRow(screen: ItemFormPage, module: ItemModule, label = text(module.label)): TextFieldOption {
+export function createModuleRow(screen: ItemFormPage, module: ModulePage, label = text(module.label)): TextFieldOption {
   const { id, view, icon, color, settings } = module;
   const { itemObject } = screen.viewConfig;
   const isOn = settings.some((setting) => itemObject.isOn(setting));

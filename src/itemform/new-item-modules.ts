@@ -13,7 +13,7 @@ import { FieldSet } from '../toolkit/field-set.ts';
 import type { TextFieldOption } from '../toolkit/option-row.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-import { createModuleRow, itemModules } from './module-row.ts';
+import { createModuleRow, modulePages } from './module-row.ts';
 import type { NewItemConfig } from './new-item-form.ts';
 import { getChangedFiles } from './save-item.ts';
 
@@ -61,7 +61,7 @@ export class ViewNewItemForm2 extends Panel {
 
   override initComponentContent(): void {
     const { itemObject } = this.viewConfig;
-    this.rows = itemModules.filter(({ view }) => hasView(view)).map((module) => createModuleRow(this, module));
+    this.rows = modulePages.filter(({ view }) => hasView(view)).map((module) => createModuleRow(this, module));
     this.add(
       Component.create({ cls: 'infoText', html: textMarkup('app.newItemForm.info.tools.text2') }),
       FieldSet.create({ title: text('item.edit.options'), questionMark: () => this.explain(), items: this.rows }),
