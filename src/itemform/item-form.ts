@@ -3,6 +3,7 @@ import './pages/settings-page.css';
 import { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
+import { markup } from '../base/markup.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
 import { hasView, openView, registerView, type ViewName } from '../base/views.ts';
 import { EXPENSES } from '../components/categories/categories.ts';
@@ -11,6 +12,7 @@ import { getVisibilityName } from '../components/map/visibility.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
+import { getFirstLetter } from '../core/helpers.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -115,6 +117,7 @@ export class FormItem extends ItemScreen {
 
   private createTitle(): Component[] {
     const { item } = this;
+    const picture = item.getPicture();
     return [
       TextFieldOption.create({
         id: 'itemFormTitle',
@@ -122,7 +125,8 @@ export class FormItem extends ItemScreen {
         subLabel: item.info,
         big: true,
         hasNarrow: true,
-        image: item.getPicture(),
+        image: picture,
+        imageHTML: picture ? undefined : markup`<span class="image itemLetter">${getFirstLetter(item.name)}</span>`,
         handler: ({ id }) => openPage(this, id, 'panelItemFormTitle', false),
       }),
     ];
