@@ -59,6 +59,12 @@ test.each([
   expect(events().map(({ ip }) => ip)).toEqual(addresses);
 });
 
+test('whoever tells of pages tells of nothing else', async () => {
+  const { mia, events } = await start({ tracking: true });
+  for (const type of [undefined, 10, 3, 20]) await mia.send('alive', { text: 'bookings', type });
+  expect(events().map(({ type }) => type)).toEqual([0, 10, 0, 0]);
+});
+
 test('nobody has asked for what happens by itself', async () => {
   const { db, events } = await start({ tracking: true });
   noteAdded(db, 'chat', 7);

@@ -10,6 +10,8 @@ export const CLIENT_ERROR = 1;
 /** A client couldn't read what the service had answered. */
 export const REQUEST_ERROR = 2;
 export const SERVER_ERROR = 3;
+/** A client pauses, goes on or is connected again: "UserPath||pause". */
+export const LIFE_CYCLE = 10;
 /** Somebody has added something; the text says of which kind. */
 export const ADDED = 20;
 
