@@ -16,8 +16,8 @@ export interface Login {
 
 const HOUR = 60 * 60;
 const DAY = 24 * HOUR;
-const SESSION_ENDS = 30 * DAY;
-const LOGIN_ENDS = 180 * DAY;
+export const SESSION_ENDS = 30 * DAY;
+export const LOGIN_ENDS = 180 * DAY;
 
 /** Somebody has proved who he is. The token logs him in again without the password. */
 export function addLogin(db: Database, userCode: number, device: Login['device']): { login: Login; token: string } {
@@ -49,8 +49,6 @@ export function openSession(db: Database, login: Login): string {
   db.transaction(() => {
     db.insert('sessions', { session: hashToken(session), loginCode: login.loginCode, useTime: time });
     db.run('UPDATE logins SET useTime = ? WHERE loginCode = ?', time, login.loginCode);
-    db.run('DELETE FROM sessions WHERE useTime < ?', time - SESSION_ENDS);
-    db.run('DELETE FROM logins WHERE useTime < ?', time - LOGIN_ENDS);
   });
   return session;
 }

@@ -1,5 +1,6 @@
 import { type Database, seconds } from './database.ts';
 import { DEVICE_AGE } from './identity.ts';
+import { LOGIN_ENDS, SESSION_ENDS } from './sessions.ts';
 
 const DAY = 24 * 60 * 60;
 
@@ -8,6 +9,8 @@ const ages: [table: string, column: string, age: number][] = [
   // No client asks again that late whether its first request had come.
   ['additions', 'createTime', 60 * DAY],
   ['feedback', 'createTime', 90 * DAY],
+  ['sessions', 'useTime', SESSION_ENDS],
+  ['logins', 'useTime', LOGIN_ENDS],
   // What the log-in form knows of a browser is worth as much as that browser's cookie.
   ['devices', 'useTime', DEVICE_AGE],
   // Statistics look back a year.
