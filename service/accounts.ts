@@ -1,4 +1,5 @@
 import type { LanguageCode } from '../src/core/protocol.ts';
+import { DELETED } from '../src/model/promotion.ts';
 import { introduce } from './acquaintances.ts';
 import { type Database, seconds } from './database.ts';
 import { noteAdded } from './events.ts';
@@ -122,7 +123,7 @@ export function deleteUser(db: Database, user: User): void {
     db.run('DELETE FROM logins WHERE userCode = ?', user.userCode);
     db.run('DELETE FROM devices WHERE userCode = ?', user.userCode);
     db.run('DELETE FROM autoLogins WHERE userCode = ?', user.userCode);
-    db.run(`UPDATE promotions SET status = 1, reference = '' WHERE userCode = ?`, user.userCode);
+    db.run(`UPDATE promotions SET status = ${DELETED}, reference = '' WHERE userCode = ?`, user.userCode);
     db.run('UPDATE promotionShowings SET lat = NULL, lng = NULL WHERE userCode = ?', user.userCode);
     if (user.email) db.run('DELETE FROM pending WHERE emailKey = ?', emailKey(user.email));
   });

@@ -68,6 +68,6 @@ export function usersEntry(db: Database, request: SyncRequest): SyncEntry[] {
   return [{ code: 2, object: { modifiedObjects: changed.map(userEntry), deletedObjects: [], userGroups } }];
 }
 
-export function userEntry({ userCode, name, picture, deleted }: User): UserEntry {
+function userEntry({ userCode, name, picture, deleted }: User): UserEntry {
   return { userCode, name, picture, online: 0, deleted: deleted === 1 ? 1 : 0, objectDirty: true };
 }

@@ -107,7 +107,7 @@ export class Pictures {
 }
 
 /** Whether a name is one that the service has given: it can't lead out of its folder. */
-export function isPictureName(name: string): boolean {
+function isPictureName(name: string): boolean {
   return /^[\w-]{32}\.jpg$/.test(name);
 }
 

@@ -2,7 +2,7 @@
 import { publicTiles } from '../src/core/map-tiles.ts';
 
 /** Who has more rights than others in the demonstration. */
-export const demoAdministrators = { superUser: 'omar@example.org', tenantAdmin: 'anna@example.org' };
+const demoAdministrators = { superUser: 'omar@example.org', tenantAdmin: 'anna@example.org' };
 
 /** What belongs to an installation and not to the code. Each setting comes from an environment variable. */
 export interface Settings {

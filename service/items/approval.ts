@@ -2,9 +2,7 @@ import type { ItemToApprove } from '../../src/core/protocol.ts';
 import { type Database, seconds } from '../database.ts';
 import { getItem, type ItemRow, noteChange, settingsOf } from './item.ts';
 import { picturesOf } from './item-fields.ts';
-import { APPROVED } from './preview.ts';
-import { DECLINED, USED_WHILE_WAITING, WAITING } from './save-item.ts';
-import type { ItemSettings } from './settings.ts';
+import { APPROVED, DECLINED, type ItemSettings, USED_WHILE_WAITING, WAITING } from './settings.ts';
 
 /** Items that strangers shall find as soon as somebody has looked at them, by their owners. */
 export function listItemsToApprove(db: Database): ItemToApprove[] {

@@ -8,7 +8,7 @@ import { serverTime } from '../times.ts';
 import { begunOccurrences } from './booking-series.ts';
 import { getItem, type ItemRow, isFull, type MemberRow, type Membership, memberItem } from './item.ts';
 import type { BookingRow, CostRow } from './lists.ts';
-import { APPROVED } from './preview.ts';
+import { APPROVED } from './settings.ts';
 
 const MEMBERS = `SELECT count(*) AS count FROM members
   WHERE itemCode = ? AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1`;

@@ -12,10 +12,8 @@ import {
   toPosition,
   toTags,
 } from './item-fields.ts';
-import type { ItemSettings } from './settings.ts';
+import { APPROVED, type ItemSettings } from './settings.ts';
 import { Viewer } from './viewer.ts';
-
-export const APPROVED = 1;
 
 /**
  * An item as somebody sees it who may want to join: of strangers' items those that everybody can find. Whoever looks

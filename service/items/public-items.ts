@@ -4,14 +4,10 @@ import type { User } from '../accounts.ts';
 import type { UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { type Search, toComparable } from '../search.ts';
+import type { Position } from './input.ts';
 import { type ItemRow, settingsOf } from './item.ts';
 import { isReleased, previewItem } from './preview.ts';
 import { type ItemSettings, priceOf } from './settings.ts';
-
-export interface Place {
-  lat: number;
-  lng: number;
-}
 
 interface Candidate {
   item: ItemRow;
@@ -51,7 +47,7 @@ function findCandidates({ params, user, service: { db } }: UserCall, isWish: boo
     .sort((one, other) => compare(one.distance, other.distance) || other.item.itemCode - one.item.itemCode);
 }
 
-export function getDistance({ lat, lng }: Pick<ItemRow, 'lat' | 'lng'>, place?: Place): number {
+export function getDistance({ lat, lng }: Pick<ItemRow, 'lat' | 'lng'>, place?: Position): number {
   if (lat === null || lng === null || !place) return Number.POSITIVE_INFINITY;
   return getDistanceFromLatLonInKm(place.lat, place.lng, lat, lng);
 }
@@ -74,10 +70,10 @@ function toFoundItem({ user, service: { db } }: UserCall, { item, settings }: Ca
 }
 
 /** Where the user was last or, when he has never told, where something is that he shares. */
-export function guessPlace(db: Database, { userCode, lat, lng }: User): Place | undefined {
+export function guessPlace(db: Database, { userCode, lat, lng }: User): Position | undefined {
   if (lat !== null && lng !== null) return { lat, lng };
   const sql = `SELECT lat, lng FROM items JOIN members USING (itemCode)
     WHERE members.userCode = ? AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1
       AND lat IS NOT NULL ORDER BY locationRev DESC LIMIT 1`;
-  return db.get<Place>(sql, userCode);
+  return db.get<Position>(sql, userCode);
 }

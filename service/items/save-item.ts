@@ -7,7 +7,7 @@ import { type Position, readPosition, readText, readTitle } from './input.ts';
 import { type ItemRow, type Membership, noteChange } from './item.ts';
 import { introduceMembers, linkMember, setAdmins } from './members.ts';
 import { setPlace } from './places.ts';
-import { type ItemSettings, readSettings } from './settings.ts';
+import { APPROVED, DECLINED, type ItemSettings, readSettings, USED_WHILE_WAITING, WAITING } from './settings.ts';
 
 /** An item as its form sends it. Of one that is there, it names only what was changed. */
 export interface ItemForm {
@@ -15,13 +15,6 @@ export interface ItemForm {
   info?: string;
   config: Partial<Record<keyof ItemSettings, unknown>>;
 }
-
-/** Whether others may find an item. */
-export const WAITING = 0;
-const APPROVED = 1;
-export const DECLINED = 2;
-/** The item was private before: its members go on using it meanwhile. */
-export const USED_WHILE_WAITING = 3;
 
 /** Adds an item, which its maker owns, and answers its code. A public one may have to be approved first. */
 export function addItem(db: Database, user: User, form: ItemForm, needsApproval = false): number {

@@ -14,7 +14,8 @@ import { countableItem, countUse, describeUse } from '../items/item-statistics.t
 import { deleteItem, switchOwner as handOver, transferWish } from '../items/ownership.ts';
 import { moveItem } from '../items/places.ts';
 import { previewItem } from '../items/preview.ts';
-import { addItem, changeItem, DECLINED } from '../items/save-item.ts';
+import { addItem, changeItem } from '../items/save-item.ts';
+import { DECLINED } from '../items/settings.ts';
 import { readTimezone } from '../local-times.ts';
 import { writeMail } from '../mails.ts';
 import { superUserOnly, userPath } from '../path.ts';

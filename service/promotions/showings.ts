@@ -1,11 +1,12 @@
 import type { PromotionObject, PromotionShowing } from '../../src/core/protocol.ts';
-import { ACTIVE } from '../../src/model/promotion.ts';
+import { ACTIVE, DELETED } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
 import { type Database, seconds } from '../database.ts';
+import type { Position } from '../items/input.ts';
 import { getItem, getMember, settingsOf } from '../items/item.ts';
 import { picturesOf } from '../items/item-fields.ts';
 import { isReleased } from '../items/preview.ts';
-import { getDistance, guessPlace, type Place } from '../items/public-items.ts';
+import { getDistance, guessPlace } from '../items/public-items.ts';
 import { utcTime } from '../times.ts';
 import { addPublicItems, type Promotion, readLink } from './promotions.ts';
 
@@ -37,7 +38,7 @@ export function issuePromotion(db: Database, user: User, perDay: number): Promot
 
 type Shown = Omit<PromotionObject, 'adCode' | 'adShowCode'>;
 
-function showAd(promotion: Promotion, { userCode }: User, place?: Place): Shown | undefined {
+function showAd(promotion: Promotion, { userCode }: User, place?: Position): Shown | undefined {
   const { radius, reference } = promotion;
   if (promotion.userCode === userCode) return undefined;
   if (radius !== EVERYWHERE && getDistance(promotion, place) > radius) return undefined;
@@ -45,7 +46,7 @@ function showAd(promotion: Promotion, { userCode }: User, place?: Place): Shown 
 }
 
 /** Its owner wishes for it, and the user could join. */
-function showItem(db: Database, { itemCode }: Promotion, { userCode }: User, place?: Place): Shown | undefined {
+function showItem(db: Database, { itemCode }: Promotion, { userCode }: User, place?: Position): Shown | undefined {
   const item = getItem(db, itemCode!)!;
   const settings = settingsOf(item);
   if (settings.isPublicPromote !== 1 || !isReleased(settings) || getMember(db, item.itemCode, userCode))
@@ -65,7 +66,7 @@ export function countEvent(
   { userCode }: User,
   codes: { adShowCode?: number; adCode?: number },
   event: 'showTime' | 'tapTime',
-  place: Place | undefined,
+  place: Position | undefined,
   trackingId: string | undefined,
 ): boolean {
   const { adShowCode = 0, adCode = 0 } = codes;
@@ -94,7 +95,7 @@ export function listShowings(
 ): PromotionShowing[] {
   const sql = `SELECT shown.lat, shown.lng, ifnull(items.name, title) AS name, showTime, tapTime, shown.userCode
     FROM promotionShowings AS shown JOIN promotions USING (promoCode) LEFT JOIN items USING (itemCode)
-    WHERE showTime IS NOT NULL AND shown.lat IS NOT NULL AND status <> 1
+    WHERE showTime IS NOT NULL AND shown.lat IS NOT NULL AND status <> ${DELETED}
       AND ifnull(items.userCode, promotions.userCode) = ifnull(?, ifnull(items.userCode, promotions.userCode))
       AND promoCode = ifnull(?, promoCode) ORDER BY showTime`;
   return db.all<Showing>(sql, owner ?? null, promoCode ?? null).map((showing) => ({

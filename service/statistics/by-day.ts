@@ -1,5 +1,4 @@
-import type { Database } from '../database.ts';
-import { seconds } from '../database.ts';
+import { type Database, seconds } from '../database.ts';
 import { startOfLocalDay, writeLocalTime } from '../local-times.ts';
 
 /** What somebody wants to know: events by the days of his calendar, only those that he hasn't heard of yet. */

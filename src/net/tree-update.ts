@@ -180,7 +180,7 @@ function makeNote({ itemCode }: Item, make: () => InAppNote): InAppNote[] {
   }
 }
 
-export function setItemUserSettings(
+function setItemUserSettings(
   tree: SyncedTree,
   { itemCode, settings }: { itemCode: Code; settings: Item['settings'] },
 ): void {
