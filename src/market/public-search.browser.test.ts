@@ -51,6 +51,12 @@ test('whoever finds nothing without his position reads why, and can allow it', a
   press('Use my position');
   const searches = () => client.requests.filter(({ url }) => url === 'search');
   await until(() => expect(searches()).toMatchObject([{ s: '' }, { pLat: 52, pLng: 9 }]));
+
+  // He has travelled on.
+  answer({ object: { searchResults: [], hasMore: false } });
+  useDevice(Object.assign(new FakeDevice(), { position: { latitude: 48, longitude: 9 } }));
+  screen.map.centerMap(true);
+  await until(() => expect(searches().at(-1)).toMatchObject({ pLat: 48 }));
   App.config.myPosition = undefined;
 });
 

@@ -18,8 +18,9 @@ import { getBounds } from '../components/map/geo.ts';
 import { MapWidget } from '../components/map/map-widget.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
 import { getWishPicture } from '../components/wish-picture.ts';
-import { App } from '../core/app.ts';
+import { App, type LatLng } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
+import { getDistanceFromLatLonInKm } from '../core/distance.ts';
 import { PermissionHelper } from '../core/permissions.ts';
 import type { FoundItem, SearchAnswer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
@@ -52,6 +53,8 @@ type Kind = 'item' | 'wish';
 type Card = 'list' | 'map';
 
 const ROWS_PER_PAGE = 25;
+/** Kilometres from where somebody has searched. */
+const NEAR = 0.5;
 /** Somebody new reads the first hint before the device is asked for anything. */
 const FIRST_SEARCH_DELAY = 2000;
 
@@ -73,8 +76,8 @@ export class ViewSearch extends Panel {
   private cards!: CardPanel;
   private buttons!: Record<'searchItems' | 'searchWish' | 'listFilter' | 'listButton' | 'mapButton', Button>;
   private hasSearched = false;
-  /** The last search was one around the user. */
-  private knewPlace = true;
+  /** Where the user was at the last search. */
+  private searchedAt?: LatLng;
   /** The search whose answer counts. */
   private latest?: { searched: string };
 
@@ -122,7 +125,7 @@ export class ViewSearch extends Panel {
       autoHideLoading: false,
       positionPermissionAlert: false,
       autoCenterMap: false,
-      listeners: { maprender: () => this.centerMap(), located: () => this.onLocated() },
+      listeners: { maprender: () => this.centerMap(), located: (position) => this.onLocated(position) },
     });
     const card = this.getLocalConfig(this.kind)?.searchSelection === 'map' ? 'map' : 'list';
     this.cards = CardPanel.create({ items: [this.list, this.map], activeItem: this[card] });
@@ -207,9 +210,12 @@ export class ViewSearch extends Panel {
     getMyPosition({ report: true, callback });
   }
 
-  /** Until now nobody knew what is near. */
-  private onLocated(): void {
-    if (!this.knewPlace) this.send(this.store.activeSearchValue ?? '');
+  /** Until now nobody knew what is near, or something else was. */
+  private onLocated(position: Position): void {
+    const { lat, lng } = this.searchedAt ?? {};
+    const isKnown = lat !== undefined && lng !== undefined;
+    const isNear = isKnown && getDistanceFromLatLonInKm(lat, lng, position.lat(), position.lng()) < NEAR;
+    if (!isNear) this.send(this.store.activeSearchValue ?? '');
   }
 
   /** What is near, whatever was searched for before. */
@@ -231,8 +237,8 @@ export class ViewSearch extends Panel {
     }
     const search = { searched };
     this.latest = search;
-    const { lat: pLat, lng: pLng } = App.config.myPosition ?? {};
-    this.knewPlace = pLat !== undefined;
+    this.searchedAt = App.config.myPosition;
+    const { lat: pLat, lng: pLng } = this.searchedAt ?? {};
     const isFirst = !this.hasSearched;
     const onAnswer = (answer: SearchAnswer): void => {
       if (this.isLeft() || this.latest !== search) return;
@@ -275,7 +281,7 @@ export class ViewSearch extends Panel {
   private showSearched(): void {
     const { activeSearchValue } = this.store;
     const hasFound = this.store.getTotalCount() > 1;
-    const isMissed = !hasFound && !this.knewPlace;
+    const isMissed = !hasFound && this.hasSearched && !this.searchedAt;
     this.placeNotice.setVisible(isMissed);
     if (isMissed) this.list.scroller.scrollTo({ y: 0 });
     const key = hasFound ? 'search.resultText' : 'search.resultText.empty';

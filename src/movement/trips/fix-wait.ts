@@ -28,7 +28,8 @@ export class FixWait {
   ) {}
 
   start(): void {
-    this.run.trackingStory.status = 'init';
+    // Who goes on after a search in vain has another whole one.
+    Object.assign(this.run.trackingStory, { status: 'init', initRequestCount: 0 });
     dispatch({
       controller: 'controllerInstructions',
       action: 'showMessages',
