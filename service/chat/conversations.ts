@@ -35,7 +35,6 @@ export function readConversation(db: Database, row: ConversationRow, range: Rang
   const { messages, hasMore } = findMessages(db, row, range, viewer);
   const sql = 'SELECT name, picture FROM users WHERE userCode = ?';
   const other = isBoard ? undefined : db.get<{ name: string; picture: string | null }>(sql, otherCode);
-  const unread = findMessages(db, row, { after: row.readUpTo }, viewer).messages;
   return {
     itemCode,
     itemName: item?.name ?? '',
@@ -43,11 +42,22 @@ export function readConversation(db: Database, row: ConversationRow, range: Rang
     toUserCode: otherCode,
     toUserName: other?.name ?? '',
     toUserPicture: other?.picture ?? null,
-    badges: unread.filter(({ fromUserCode }) => fromUserCode !== userCode).length,
+    badges: countUnread(db, row, viewer),
     hasMore,
     // Who reads what in an item's conversation isn't told.
     messages: messages.map((message) => toMessage(message, !isBoard && message.fromUserCode === userCode)),
   };
+}
+
+/** Somebody may never read what is said about an item: thousands of messages are only counted. */
+function countUnread(db: Database, row: ConversationRow, viewer?: Viewer): number {
+  const { userCode, itemCode, otherCode, readUpTo } = row;
+  if (viewer) {
+    const { messages } = findMessages(db, row, { after: readUpTo }, viewer);
+    return messages.filter(({ fromUserCode }) => fromUserCode !== userCode).length;
+  }
+  const sql = 'SELECT count(*) AS count FROM messages WHERE channel = ? AND chatCode > ? AND fromUserCode <> ?';
+  return db.get<{ count: number }>(sql, channelOf(itemCode, userCode, otherCode), readUpTo, userCode)!.count;
 }
 
 function findMessages(db: Database, row: ConversationRow, range: Range, viewer?: Viewer) {
