@@ -17,13 +17,16 @@ export function readTimezone(value: unknown): LocalClock {
   return { zone: 'UTC', clock: new WallClock(() => minutes, 'UTC') };
 }
 
+/** A year has four digits wherever the time is read. */
+const END_OF_TIME = Date.UTC(9999, 11, 31);
+
 /** "2024-03-15 12:30" or with seconds, in seconds since 1970; nothing for another text. */
 export function readLocalTime(text: unknown, { clock }: LocalClock): number | undefined {
   const match = /^(\d{4})-(\d\d)-(\d\d) (\d\d):(\d\d)(?::(\d\d))?$/.exec(String(text ?? ''));
   if (!match) return undefined;
   const [year, month, day, hours, minutes, seconds = 0] = match.slice(1).map((part) => Number(part ?? 0));
   const shown = Date.UTC(year!, month! - 1, day, hours, minutes, seconds);
-  return Number.isNaN(shown) ? undefined : clock.instantOf(shown) / 1000;
+  return shown < END_OF_TIME ? clock.instantOf(shown) / 1000 : undefined;
 }
 
 /** "2024-03-15 12:30", as the clock of a zone shows a time. */

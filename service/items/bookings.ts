@@ -233,7 +233,7 @@ function clockFor({ timezone }: BookingRow, { settings }: Membership, clock: Loc
 function readSharing(db: Database, { item, settings, member }: Membership, form: BookingForm, before?: BookingRow) {
   const stored = before ? JSON.parse(before.split) : [];
   const own = (): number[] => (stored.length > 0 ? stored : [member.userCode]);
-  const isBlocked = Number(form.bookingType) === BLOCKED;
+  const isBlocked = (before?.bookingType ?? Number(form.bookingType)) === BLOCKED;
   return {
     info: readText(form.info, 256),
     split: JSON.stringify(isBlocked ? [] : readSharers(db, item.itemCode, form.split, stored, own)),

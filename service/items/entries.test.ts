@@ -153,6 +153,14 @@ test('a recurring cost comes about on its dates, also when nobody was there', as
   ]);
 });
 
+test('who has booked shares it as long as it is his, whatever a change calls it', async () => {
+  const { db, anna, itemCode } = await gather();
+  await anna.ask('calendarData', booking('insert', itemCode, day));
+  const change = { ...day, shareCode: 1, bookingType: 1, info: 'Blocked' };
+  expect((await anna.ask('calendarData', booking('update', itemCode, change))).success).toBe(true);
+  expect(db.all('SELECT bookingType, split FROM bookings')).toEqual([{ bookingType: 0, split: `[${anna.userCode}]` }]);
+});
+
 test('a booking gives way to none, and tells which one is there', async () => {
   const { mia, anna, itemCode } = await gather();
   await mia.ask('calendarData', booking('insert', itemCode, { ...day, interval: 11 }));
@@ -325,6 +333,10 @@ test('a booking that is over closes by itself, unless the item wants it ended', 
 
 test.each<[string, (itemCode: number) => [path: string, params: Record<string, unknown>]]>([
   ['a cost that is gone', (code) => ['itemCostsData', cost('update', code, { costsCode: 77 })]],
+  [
+    'a time that has a year with five digits elsewhere',
+    (code) => ['itemCostsData', cost('insert', code, { valuta: '9999-12-31 23:59:00' })],
+  ],
   ['a value that makes no text', (code) => ['itemCostsData', cost('insert', code, { value: '{"toString":1}' })]],
   [
     'such a value in a list',
