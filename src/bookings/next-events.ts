@@ -19,15 +19,13 @@ import { List } from '../toolkit/list.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { endBooking } from './end-booking.ts';
+import { ONLY_THIS } from './series-questions.ts';
 
 declare module '../base/views.ts' {
   interface Views {
     panelNextEvents: ViewNextEvents;
   }
 }
-
-/** How much of a series goes. */
-const ONLY_THIS = 2;
 
 type ButtonName = 'endBooking' | 'deleteBooking';
 

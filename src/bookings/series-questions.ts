@@ -4,7 +4,7 @@ import type { OptionSheetButton } from '../shell/option-sheet.ts';
 
 /** How much of a series is meant. */
 const AND_LATER = 1;
-const ONLY_THIS = 2;
+export const ONLY_THIS = 2;
 const CHANGE_AND_LATER = 11;
 
 /** A later time of a series is changed together with all that follow it. */

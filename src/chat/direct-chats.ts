@@ -11,7 +11,8 @@ import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MessagesListModel } from '../model/list-records.ts';
 import { stores } from '../model/list-stores.ts';
-import { Messages } from '../model/messages.ts';
+import type { Messages } from '../model/messages.ts';
+import type { Correspondent } from '../model/messages-list.ts';
 import { User } from '../model/user.ts';
 import { createBarButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
@@ -104,7 +105,7 @@ export class ViewMessagesList extends Panel {
       invite: false,
       force: true,
       skip: { nonAppUser: true },
-      onSelectUser: (user: ChosenUser) => this.showChat(getDirectChat(user)),
+      onSelectUser: (user: Correspondent) => this.showChat(lookup('TreeStore').messagesList.getDirectChat(user)),
     };
     openView(isTablet ? 'panelPopupServerUser' : 'panelSheetServerUser', viewConfig);
   }
@@ -127,17 +128,6 @@ export class ViewMessagesList extends Panel {
       },
     });
   }
-}
-
-interface ChosenUser {
-  userCode?: Code;
-  name?: string;
-  picture?: string | null;
-}
-
-function getDirectChat({ userCode, name, picture }: ChosenUser): Messages {
-  const known = lookup('TreeStore').messagesList.getMessages(0, userCode);
-  return known ?? new Messages({ itemCode: 0, toUserCode: userCode, toUserName: name, toUserPicture: picture });
 }
 
 interface ChatRow {

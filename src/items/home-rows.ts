@@ -6,7 +6,7 @@ import { readServerTime } from '../core/server-time.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { SwipeButton } from '../model/list-records.ts';
-import { getItemChat } from './conversations.ts';
+import { getItemChat } from './item-chat.ts';
 import type { PreviewedMessage } from './preview-line.ts';
 import { canCreateItems } from './rights.ts';
 import { getSwipeOtions } from './swipe-options.ts';

@@ -7,7 +7,7 @@ import { logError } from '../core/log.ts';
 import { SearchHelper } from '../core/search-helper.ts';
 import type { Item } from '../model/item.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
-import { getItemChat } from './conversations.ts';
+import { getItemChat } from './item-chat.ts';
 import { createFoundRow, type Found, type FoundRow, newestFirst, SEARCHED_PARTS, searchItem } from './item-search.ts';
 
 /** A person in the results. */

@@ -25,7 +25,7 @@ import { isAnswered } from '../net/request.ts';
 import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
-import { getItemChat, getOwnerChat } from './conversations.ts';
+import { getItemChat } from './item-chat.ts';
 import type { ItemModule } from './item-modules.ts';
 import { countColumns, createModuleGrid, createModuleIcon, getModuleId } from './module-grid.ts';
 import { getPanelContent, type PanelContent, type PanelPart } from './panel-content.ts';
@@ -250,8 +250,8 @@ export class PanelItem extends RemovableItemScreen {
   }
 
   private onSendMessage(): void {
-    const chat = getOwnerChat(this.getItem());
-    if (chat) this.showChat(chat);
+    const owner = this.getItem().getItemOwner();
+    if (owner) this.showChat(lookup('TreeStore').messagesList.getDirectChat(owner));
   }
 
   private showChat(chat: Messages): void {

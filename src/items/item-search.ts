@@ -15,7 +15,7 @@ import type { Message } from '../model/message.ts';
 import { MOVEMENT_BALANCE_RECORD, type MovementDetailsModel } from '../model/movement.ts';
 import type { NoteDetailsModel } from '../model/note.ts';
 import { findUser } from '../model/people.ts';
-import { getItemChat } from './conversations.ts';
+import { getItemChat } from './item-chat.ts';
 import { getSwipeOtions } from './swipe-options.ts';
 
 /** What was found, and where it is. */

@@ -1,6 +1,12 @@
 import type { Code } from '../base/code.ts';
 import type { ChatCode } from './message.ts';
-import { getConversationKey, type Messages } from './messages.ts';
+import { getConversationKey, Messages } from './messages.ts';
+
+export interface Correspondent {
+  userCode?: Code;
+  name?: string;
+  picture?: string | null;
+}
 
 /** All conversations that the client knows. */
 export class MessagesList {
@@ -12,6 +18,12 @@ export class MessagesList {
 
   getMessages(itemCode?: Code | null, toUserCode?: Code | null): Messages | undefined {
     return this.messages[getConversationKey(itemCode, toUserCode)];
+  }
+
+  /** The one between the user and somebody else, which may still be empty. */
+  getDirectChat({ userCode, name, picture }: Correspondent): Messages {
+    const known = this.getMessages(0, userCode);
+    return known ?? new Messages({ itemCode: 0, toUserCode: userCode, toUserName: name, toUserPicture: picture });
   }
 
   addMessages(conversation: Messages): void {

@@ -1,19 +1,13 @@
 import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
-import { Messages } from '../model/messages.ts';
+import type { Correspondent } from '../model/messages-list.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 
 /** The address stands for the code. */
 export interface DeviceUser {
   userCode: string;
   name: string;
-  picture?: string | null;
-}
-
-interface Person {
-  userCode?: Code;
-  name?: string;
   picture?: string | null;
 }
 
@@ -24,8 +18,7 @@ export function showProfile(userObject: Code | DeviceUser, history: HistoryEntry
 }
 
 /** Opens the chat between the user and somebody, or begins one. */
-export function showDirectChat({ userCode, name, picture }: Person, history: HistoryEntry): void {
-  const known = lookup('TreeStore').messagesList.getMessages(0, userCode);
-  const chat = known ?? new Messages({ itemCode: 0, toUserCode: userCode, toUserName: name, toUserPicture: picture });
+export function showDirectChat(person: Correspondent, history: HistoryEntry): void {
+  const chat = lookup('TreeStore').messagesList.getDirectChat(person);
   dispatch({ controller: 'controllerChat', action: 'showChat', chat, history });
 }
