@@ -40,8 +40,8 @@ test.each<[why: string, config: Config<Button>]>([
   await until(() => expect(log).toEqual(['other']));
 });
 
-test('of two taps at once only the first counts when it makes the button busy', async () => {
-  const button = create({ handler: (own) => log.push('save') && own.setLoading(true) });
+test('of two taps at once only the first counts', async () => {
+  const button = create({ handler: () => log.push('save') });
   const other = create({ text: 'Other', handler: () => log.push('other') });
   for (const { el } of [button, button, other]) el.click();
   await until(() => expect(log).toEqual(['save', 'other']));
@@ -82,9 +82,11 @@ test.each([
 
 test('Enter and Space press it', async () => {
   create().el.focus();
-  await userEvent.keyboard('{Enter}');
-  await userEvent.keyboard(' ');
-  await until(() => expect(log).toEqual(['handler', 'handler']));
+  for (const [index, key] of ['{Enter}', ' '].entries()) {
+    await userEvent.keyboard(key);
+    // Until it has acted, another press wouldn't count.
+    await until(() => expect(log).toHaveLength(index + 1));
+  }
 });
 
 test('a busy button keeps its size and its text, and is enabled afterwards', () => {
