@@ -1,12 +1,12 @@
 import './item-users-grid.css';
 import type { Button } from '../base/button.ts';
-import { now } from '../base/clock.ts';
 import { sameCode } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { ViewIconContainer } from '../components/icon-container.ts';
 import { ItemIcon } from '../components/item-icon.ts';
 import { ItemScreen } from '../components/item-screen.ts';
+import { turnByWheel } from '../components/pictures/turn-by-wheel.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { getDemoConfig } from '../core/hints.ts';
@@ -32,8 +32,6 @@ const ROWS = 4;
 /** Lower rows than this don't show faces well. */
 const LEAST_HEIGHT = 125;
 const BAR_HEIGHT = 47;
-/** Milliseconds in which the wheel turns no other page. */
-const TURN_TIME = 500;
 
 /** Who shares an item, as a grid of pictures with what each of them is there. */
 export class ViewItemUsers extends ItemScreen {
@@ -45,7 +43,6 @@ export class ViewItemUsers extends ItemScreen {
     showOptionSheetAtStartup?: boolean;
   };
   private grid?: ViewIconContainer;
-  private lastTurn = 0;
   private toolbar!: Toolbar;
   private addButton!: Button;
 
@@ -108,17 +105,8 @@ export class ViewItemUsers extends ItemScreen {
       activeItem: page && previous?.items.indexOf(page),
     });
     if (previous) this.remove(previous);
-    this.grid.listen(this.grid.el, 'wheel', (event) => this.onWheel(event));
+    turnByWheel(this.grid);
     this.add(this.grid);
-  }
-
-  /** One turn of the wheel sends many events. */
-  private onWheel({ deltaX, deltaY }: WheelEvent): void {
-    const delta = Math.abs(deltaX) > Math.abs(deltaY) ? deltaX : deltaY;
-    if (delta === 0 || now() - this.lastTurn < TURN_TIME) return;
-    this.lastTurn = now();
-    if (delta > 0) this.grid?.next();
-    else this.grid?.prev();
   }
 
   /** Whoever doesn't belong to the item fully sees its administrators only, and is seen only by them. */
