@@ -96,7 +96,6 @@ class Drawing {
           intersect: kind === 'pie',
           axis: kind === 'bar' ? 'y' : 'x',
         },
-        font: this.getFont(),
         layout: {
           padding: {
             top: this.writesAbove() || chart.marks?.length ? this.getFont().size * 2 : 4,
@@ -200,6 +199,7 @@ class Drawing {
       grid: { color: this.resolve('var(--kv-line)'), drawTicks: false },
       ticks: {
         color,
+        font: this.getFont(),
         padding: 8,
         maxRotation: 0,
         maxTicksLimit: MOST_STEPS + 1,
@@ -213,7 +213,7 @@ class Drawing {
       stacked: isStacked,
       border: { display: false },
       grid: { display: false },
-      ticks: { color, maxRotation: 0, autoSkip: kind !== 'bar', autoSkipPadding: 16 },
+      ticks: { color, font: this.getFont(), maxRotation: 0, autoSkip: kind !== 'bar', autoSkipPadding: 16 },
     };
     const [x, y] = (kind === 'bar' ? [values, labels] : [labels, values]).map((each) => ({
       ...each,
@@ -238,6 +238,8 @@ class Drawing {
       backgroundColor: this.resolve('var(--kv-bar)'),
       titleColor: this.resolve('var(--kv-bar-text)'),
       bodyColor: this.resolve('var(--kv-bar-text)'),
+      titleFont: { ...this.getFont(), weight: 500 },
+      bodyFont: this.getFont(),
       padding: 12,
       cornerRadius: 8,
       boxPadding: 4,
