@@ -3,7 +3,15 @@ import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
 import type { SyncRequest } from '../sync-subject.ts';
 import { readText, readTitle } from './input.ts';
-import { getMember, haveMembershipsChanged, type ItemRow, type Membership, noteChange, settingsOf } from './item.ts';
+import {
+  getMember,
+  haveMembershipsChanged,
+  IS_FULL,
+  type ItemRow,
+  type Membership,
+  noteChange,
+  settingsOf,
+} from './item.ts';
 
 interface CheckListRow {
   id: number;
@@ -67,7 +75,7 @@ const CHECKLIST_OF = "CAST(json_extract(config, '$.checkList') AS INTEGER)";
 
 function listFor(db: Database, userCode: number): CheckListRow[] {
   const own = `SELECT ${CHECKLIST_OF} FROM items JOIN members USING (itemCode) WHERE members.userCode = ?
-    AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1`;
+    AND ${IS_FULL}`;
   const sql = `SELECT * FROM checklists WHERE id IN (${own})
     OR userCode = ? AND NOT EXISTS (SELECT 1 FROM items WHERE ${CHECKLIST_OF} = id) ORDER BY id`;
   return db.all<CheckListRow>(sql, userCode, userCode);

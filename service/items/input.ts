@@ -1,7 +1,7 @@
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { parseValue } from '../params.ts';
-import type { MemberRow } from './item.ts';
+import { IS_FULL, type MemberRow } from './item.ts';
 import { isHiddenAs } from './viewer.ts';
 
 /** What comes from a form, as the form lets it through. Anything else is refused. */
@@ -105,7 +105,6 @@ function isExpected({ removed, request_accepted }: MemberRow): boolean {
 }
 
 export function activeMembers(db: Database, itemCode: number): number[] {
-  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND invitation_accepted = 1
-    AND request_accepted = 1 ORDER BY memberCode`;
+  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND ${IS_FULL} ORDER BY memberCode`;
   return db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode);
 }

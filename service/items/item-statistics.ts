@@ -6,12 +6,11 @@ import { type Database, seconds } from '../database.ts';
 import { writeLocalTime } from '../local-times.ts';
 import { serverTime } from '../times.ts';
 import { begunOccurrences } from './booking-series.ts';
-import { getItem, type ItemRow, isFull, type MemberRow, type Membership, memberItem } from './item.ts';
+import { getItem, IS_FULL, type ItemRow, isFull, type MemberRow, type Membership, memberItem } from './item.ts';
 import type { BookingRow, CostRow } from './lists.ts';
 import { APPROVED } from './settings.ts';
 
-const MEMBERS = `SELECT count(*) AS count FROM members
-  WHERE itemCode = ? AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1`;
+const MEMBERS = `SELECT count(*) AS count FROM members WHERE itemCode = ? AND ${IS_FULL}`;
 /** Without the times at which the item is blocked. */
 const BOOKINGS = 'SELECT count(*) AS count FROM bookings WHERE itemCode = ? AND bookingType = 0';
 const COSTS = 'SELECT count(*) AS count FROM costs WHERE itemCode = ?';

@@ -83,6 +83,9 @@ export function isFull(member: Pick<MemberRow, 'invitation_accepted' | 'request_
   return member.removed === 0 && member.invitation_accepted === 1 && member.request_accepted === 1;
 }
 
+/** The same as a condition of a query. */
+export const IS_FULL = 'removed = 0 AND invitation_accepted = 1 AND request_accepted = 1';
+
 /** Only who shares an item gets any further. */
 export function memberItem(db: Database, itemCode: number | undefined, { userCode }: User): Membership {
   const item = itemCode === undefined ? undefined : getItem(db, itemCode);

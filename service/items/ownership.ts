@@ -2,7 +2,16 @@ import { Refused } from '../calls.ts';
 import { readChatPicture } from '../chat/chat-picture.ts';
 import { EVERYBODY } from '../chat/post.ts';
 import type { Database } from '../database.ts';
-import { getItem, getMember, type ItemRow, isFull, type MemberRow, type Membership, noteChange } from './item.ts';
+import {
+  getItem,
+  getMember,
+  IS_FULL,
+  type ItemRow,
+  isFull,
+  type MemberRow,
+  type Membership,
+  noteChange,
+} from './item.ts';
 import { setAdmins, unlinkMember } from './members.ts';
 
 /** Hands an item to another member. The former owner goes on administering it. */
@@ -65,8 +74,8 @@ export function leaveItems(db: Database, userCode: number): void {
 
 /** Another administrator, else the member who has been there for longest. */
 function findHeir(db: Database, { itemCode, userCode }: ItemRow): number | undefined {
-  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND userCode <> ? AND removed = 0
-    AND invitation_accepted = 1 AND request_accepted = 1 ORDER BY admin DESC, memberCode LIMIT 1`;
+  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND userCode <> ? AND ${IS_FULL}
+    ORDER BY admin DESC, memberCode LIMIT 1`;
   return db.get<MemberRow>(sql, itemCode, userCode)?.userCode;
 }
 

@@ -5,7 +5,7 @@ import type { UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { type Search, toComparable } from '../search.ts';
 import type { Position } from './input.ts';
-import { type ItemRow, settingsOf } from './item.ts';
+import { IS_FULL, type ItemRow, settingsOf } from './item.ts';
 import { isReleased, previewItem } from './preview.ts';
 import { type ItemSettings, priceOf } from './settings.ts';
 
@@ -73,7 +73,7 @@ function toFoundItem({ user, service: { db } }: UserCall, { item, settings }: Ca
 export function guessPlace(db: Database, { userCode, lat, lng }: User): Position | undefined {
   if (lat !== null && lng !== null) return { lat, lng };
   const sql = `SELECT lat, lng FROM items JOIN members USING (itemCode)
-    WHERE members.userCode = ? AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1
-      AND lat IS NOT NULL ORDER BY locationRev DESC LIMIT 1`;
+    WHERE members.userCode = ? AND ${IS_FULL} AND lat IS NOT NULL
+    ORDER BY locationRev DESC LIMIT 1`;
   return db.get<Position>(sql, userCode);
 }

@@ -1,4 +1,5 @@
 import type { Database } from '../database.ts';
+import { IS_FULL } from '../items/item.ts';
 
 /** What has happened with an item so far. Everything that happens is told in its conversation. */
 export interface ActiveItem {
@@ -37,8 +38,7 @@ export function listActiveItems(db: Database, codes: string | null = null): Acti
       json_extract(config, '$.isPublic') AS isPublic, json_extract(config, '$.isApproved') AS isApproved,
       (SELECT count(*) FROM messages WHERE ${CHANNEL}) AS activities,
       max(modifyTime, ifnull((${LAST_MESSAGE}), 0)) AS lastActivity,
-      (SELECT count(*) FROM members WHERE members.itemCode = items.itemCode
-        AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1) AS members,
+      (SELECT count(*) FROM members WHERE members.itemCode = items.itemCode AND ${IS_FULL}) AS members,
       (SELECT reference FROM itemPictures WHERE itemPictures.itemCode = items.itemCode
         ORDER BY displayPic DESC, pictureId LIMIT 1) AS picture
     FROM items WHERE ${IS_SHARED} AND (? IS NULL OR itemCode IN (SELECT value FROM json_each(?)))`;

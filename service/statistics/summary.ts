@@ -1,5 +1,6 @@
 import type { LanguageCode, ServiceSummary } from '../../src/core/protocol.ts';
 import { type Database, seconds } from '../database.ts';
+import { IS_FULL } from '../items/item.ts';
 import { text } from '../texts.ts';
 import { serverTime } from '../times.ts';
 
@@ -7,7 +8,7 @@ import { serverTime } from '../times.ts';
 const subjects: [name: string, rows: string][] = [
   ['items', 'shared WHERE isWish = 0'],
   ['app.menu.wishlist', 'shared WHERE isWish <> 0'],
-  ['users', 'members JOIN shared USING (itemCode) WHERE removed = 0 AND invitation_accepted = 1'],
+  ['users', `members JOIN shared USING (itemCode) WHERE ${IS_FULL}`],
   ['bookings', 'bookings JOIN shared USING (itemCode)'],
   ['item.costs.title', 'costs JOIN shared USING (itemCode)'],
   ['item.movement', 'movements JOIN shared USING (itemCode)'],

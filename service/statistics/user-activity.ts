@@ -1,4 +1,5 @@
 import type { Database } from '../database.ts';
+import { IS_FULL } from '../items/item.ts';
 import { IS_ACTIVITY, IS_CLIENT_ERROR, IS_SERVER_ERROR } from './kinds.ts';
 
 /** What somebody with an account has done so far. */
@@ -33,8 +34,7 @@ export function listActiveUsers(db: Database, codes: string | null = null): Acti
   const sql = `SELECT users.userCode, name, picture, email, joinTime, lat, lng,
       ifnull(activities, 0) AS activities, ifnull(errors, 0) AS errors,
       max(joinTime, ifnull(lastTime, 0)) AS lastActivity,
-      (SELECT count(*) FROM members WHERE members.userCode = users.userCode
-        AND removed = 0 AND invitation_accepted = 1 AND request_accepted = 1) AS items,
+      (SELECT count(*) FROM members WHERE members.userCode = users.userCode AND ${IS_FULL}) AS items,
       (SELECT count(*) FROM items WHERE items.userCode = users.userCode) AS ownItems,
       ${lastKnown('device')} AS device, ${lastKnown('clientVersion')} AS clientVersion
     FROM users LEFT JOIN (${SUMS}) AS sums USING (userCode)
