@@ -1,10 +1,10 @@
 import '../toolkit/glyphs.css';
-import './balance-change.css';
 import './balance-box.css';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { AppCodes } from '../core/codes.ts';
 import { getFormattedSplit } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
+import { isDebt } from './balance-change.ts';
 import { InlineInfo } from './inline-info.ts';
 
 /** How somebody stands with the others. */
@@ -29,7 +29,7 @@ export interface BalanceBoxValues {
 export function drawBalanceBox(values: BalanceBoxValues): Markup {
   const { balance, valueSplitValue, picture, hasArrow, currency } = values;
   const afterText = AppCodes.getCurrencySymbol(currency, '');
-  const isNegative = Math.round(balance * 100) < 0;
+  const isNegative = isDebt(balance);
   const arrow = isNegative ? 'negative' : 'positive';
   const share = `item.costs.topEl.splitValue.${valueSplitValue < 0 ? 'negative' : 'positive'}`;
   return markup`${picture && markup`<img src="${picture}" alt="">`}<dl>

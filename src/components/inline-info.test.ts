@@ -19,6 +19,7 @@ test.each<[InlineInfoOptions, string]>([
   [{ type: 'money', value: 1234.5 }, '[iconMoney]\u00a01,234.50'],
   [{ type: 'money', value: '12 of 20', format: false }, '[iconMoney]\u00a012 of 20'],
   [{ type: 'balance', value: -20 }, '20.00\u00a0[negative small valueArrow]'],
+  [{ type: 'balance', value: -0.001 }, '0.00\u00a0[positive small valueArrow]'],
   [{ type: 'balance', value: 20 }, '20.00\u00a0[positive small valueArrow]'],
   [{ type: 'date', value: new Date(2026, 5, 12, 18) }, 'Today | 18:00'],
   [{ type: 'people', value: 3, afterText: '<b>', nbsp: true }, '\u00a0[iconPeople]\u00a03&lt;b&gt;'],

@@ -5,6 +5,7 @@ import { register } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getSimpleTime } from '../core/dates.ts';
 import { formatMoney } from '../core/numbers.ts';
+import { isDebt } from './balance-change.ts';
 
 export interface InlineInfoOptions {
   type: 'money' | 'date' | 'people' | 'savings' | 'balance' | 'time' | 'track' | 'items';
@@ -52,7 +53,7 @@ export const InlineInfo = {
     if ((options.hideOnNull && isNull) || (options.hideOnMinus && number < 0)) return markup``;
     const shown = options.hideValueOnNull && isNull ? '' : writeValue(options);
     const classes = [
-      type === 'balance' ? `statusBalance ${number < 0 ? 'negative' : 'positive'}` : 'statusCtn',
+      type === 'balance' ? `statusBalance ${isDebt(number) ? 'negative' : 'positive'}` : 'statusCtn',
       !shown && 'valueNull',
       background && `infoChip infoChip-${background}`,
       cls,
@@ -69,7 +70,7 @@ export const InlineInfo = {
 function drawIcon(type: InlineInfoOptions['type'], value: number): MarkupValue {
   if (type !== 'balance') return ICONS[type] && markup`<span class="icon ${ICONS[type]}"></span>`;
   // Whoever can't see the arrow hears the sign.
-  return value < 0
+  return isDebt(value)
     ? markup`<span class="icon negative small valueArrow" role="img" aria-label="−"></span>`
     : markup`<span class="icon positive small valueArrow" role="img" aria-label="+"></span>`;
 }

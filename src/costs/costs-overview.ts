@@ -21,6 +21,7 @@ import { createArchiveHeader } from '../components/record-headers.ts';
 import type { ArchiveRow } from '../components/usage-rows.ts';
 import { App } from '../core/app.ts';
 import { getNiceTime } from '../core/dates.ts';
+import { writeDaysUntil } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { countText, text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -242,8 +243,9 @@ export class ViewItemCosts extends CostScreen {
 function describe(cost: CostsDetailsModel): Markup {
   const { userCode, costsIntervalCode, modifyTime } = cost.data;
   const name = sameCode(userCode, App.config.myUserCode) ? text('you') : cost.getUserName();
-  const date = costsIntervalCode && cost.isInterval() ? cost.getNextExecution() : modifyTime;
-  return markup`<b>${name}</b> ${getNiceTime(date, undefined, 1, true, { nowRange: MINUTE })}`;
+  const due = costsIntervalCode && cost.isInterval() ? cost.getNextExecution() : undefined;
+  const time = due ? writeDaysUntil(due) : getNiceTime(modifyTime, undefined, 1, true, { nowRange: MINUTE });
+  return markup`<b>${name}</b> ${time}`;
 }
 
 function drawRow(row: OverviewRow): Markup {
