@@ -145,6 +145,14 @@ describe('a blocking request', () => {
     expect(repeat).toEqual([]);
   });
 
+  it('keeps the order of changes: on, off and on again is on', () => {
+    send('treeData', { params: { renewSessionId: true } });
+    const answers = [1, 0, 1].map((value) => send('userData', { params: { config: 'demo', value } }));
+    answer(0, { success: true });
+    for (const index of [1, 2, 3]) answer(index, { success: true });
+    expect(answers).toEqual([[{ success: true }], [{ success: true }], [{ success: true }]]);
+  });
+
   it('is given up after 15 seconds; what waits goes out with the next answer', () => {
     send('treeData', { params: { renewSessionId: true } });
     send('a');

@@ -32,16 +32,17 @@ export class RequestQueue {
   }
 
   /**
-   * A repeat of a request that waits already is dropped: the answer goes to the one that waits. Answers the request that
-   * is in the queue now.
+   * A repeat of a request that waits already is dropped: the answer goes to the one that waits. Once another one to the
+   * same path waits behind that, it is no repeat: somebody has switched on, off and on again. Answers the request that is
+   * in the queue now.
    */
   addRequestToRequestQueue(request: ServerRequest): ServerRequest {
-    const twin = this.requestQueue.find(
-      (queued) =>
-        queued.file === request.file && this.compareRequests(queued, request) && this.compareRequests(request, queued),
-    );
-    if (!twin) this.requestQueue.push(request);
-    return twin ?? request;
+    const last = this.requestQueue.findLast(({ url }) => url === request.url);
+    const isSame = (other: ServerRequest): boolean =>
+      other.file === request.file && this.compareRequests(other, request) && this.compareRequests(request, other);
+    if (last && isSame(last)) return last;
+    this.requestQueue.push(request);
+    return request;
   }
 
   processRequestQueue(): void {
