@@ -22,6 +22,12 @@ const STEP = 0.001;
 
 const here = { latitude: 52, longitude: 13, accuracy: 5 };
 const started = vi.fn();
+const panel = {
+  addListener: (_event: string, _fn: () => void): unknown => undefined,
+  hide: () => {},
+  setText: () => {},
+  getButton: () => {},
+};
 let requests: ServerRequest[];
 let messages: InstructionMessage[];
 
@@ -39,7 +45,7 @@ beforeEach(() => {
   requests = [];
   messages = [];
   registerFake('controllerApp', { send: (request) => void requests.push(request) });
-  const panel = { addListener: () => {}, hide: () => {}, setText: () => {}, getButton: () => {} };
+  panel.addListener = () => {};
   registerFake('controllerInstructions', {
     showMessages: ({ messages: shown }) => {
       messages.push(...[shown].flat());
@@ -146,6 +152,23 @@ test('a log-in that the service ends leaves the trip to the next one of the same
   App.config.myUserCode = ME;
   controller.resumTracking();
   expect(messages).toMatchObject([{ text: expect.stringContaining('You were recording a trip.') }]);
+});
+
+test('a trip that goes on without a position doesn’t end unnoticed when the question about it is closed', async () => {
+  await start();
+  await drive();
+  lookup('controllerItemTracking').stopTracking({ params: { interruptAll: true } });
+  let close = (): void => {};
+  panel.addListener = (_event: string, fn: () => void) => (close = fn);
+  here.accuracy = 80;
+  lookup('controllerItemTracking').resumTracking();
+  [messages.at(-1)?.buttonConfig].flat()[0]?.callback?.(panel as never);
+  await pass(10);
+  expect(messages.map(({ text }) => text)).toContainEqual(expect.stringContaining('We could not find your position.'));
+  messages = [];
+  close();
+  await pass(1);
+  expect(titles()).toEqual(['Finding your position']);
 });
 
 test('a trip whose end nobody has heard is told later, before the next one begins, and is no lost one', async () => {

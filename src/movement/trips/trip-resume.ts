@@ -1,5 +1,5 @@
 import { lookup } from '../../base/registry.ts';
-import { type Answer, alert } from '../../core/alert.ts';
+import { type AlertOptions, type Answer, alert, takeAnswer } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { getStartOptions } from '../../core/local-config.ts';
 import { PermissionHelper } from '../../core/permissions.ts';
@@ -21,15 +21,16 @@ export function resumeTrips(recorder: TripRecorder): void {
     if (isWanted) resume(recorder);
     else giveUp(recorder);
   };
-  ask('item.position.recording.resume.text', (answer) => {
-    if (answer === 'no') goOn(false);
+  // Closed without an answer, it comes again with the next log-in.
+  ask('item.position.recording.resume.text', (given) => {
+    if (given === 'no') goOn(false);
     else PermissionHelper.handleLocationPermission({ callCallbackOnTrue: true, callback: goOn });
   });
 }
 
-function ask(question: string, fn: (answer: Answer) => void): void {
+function ask(question: string, fn: (given: Answer) => void, onCreateCallback?: AlertOptions['onCreateCallback']): void {
   const title = text('item.tracking.record.overview.message.title');
-  alert({ force: true, ui: 'decline', title, msg: text(question), returnFunction: { fn } });
+  alert({ force: true, ui: 'decline', title, msg: text(question), onCreateCallback, returnFunction: { fn } });
 }
 
 /** Without a connection, the next start ends what the service has. */
@@ -54,10 +55,11 @@ function searchAgain(recorder: TripRecorder): void {
       recorder.endWait(() => {});
       return;
     }
-    ask('item.position.recording.resume.repeat.text', (answer) => {
-      if (answer === 'yes') endTrips(recorder, recorder.getRunning());
-      else searchAgain(recorder);
+    const { answer, onCreateCallback } = takeAnswer((isYes) => {
+      if (isYes) endTrips(recorder, recorder.getRunning());
+      else if (recorder.isNeeded) searchAgain(recorder);
     });
+    ask('item.position.recording.resume.repeat.text', (given) => answer(given === 'yes'), onCreateCallback);
   });
 }
 
