@@ -1,8 +1,9 @@
 import type { PromotionAnswer, PromotionStatus } from '../../src/core/protocol.ts';
+import { DELETED } from '../../src/model/promotion.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { readChoice } from '../items/input.ts';
 import { userPath } from '../path.ts';
-import { changeStatus as change, getPromotion, listPromotions } from '../promotions/promotions.ts';
+import { changeStatus as change, findPromotion, getPromotion, listPromotions } from '../promotions/promotions.ts';
 import { savePromotion } from '../promotions/save-promotion.ts';
 import { listShowings } from '../promotions/showings.ts';
 import { explained } from '../refusals.ts';
@@ -32,7 +33,10 @@ async function save({ params, user, service }: UserCall): Promise<PromotionAnswe
 
 function changeStatus({ params, user, service: { db } }: UserCall): PromotionAnswer {
   const status = readChoice<PromotionStatus>(params.value('status'), [0, 1, 2, 3, 4]);
-  db.transaction(() => change(db, user, getPromotion(db, params.number('promoCode')), status));
+  const promoCode = params.number('promoCode');
+  // What is gone already needs no deletion.
+  if (status === DELETED && !findPromotion(db, promoCode)) return { success: true };
+  db.transaction(() => change(db, user, getPromotion(db, promoCode), status));
   return { success: true };
 }
 

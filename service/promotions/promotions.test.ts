@@ -48,7 +48,8 @@ test('owners switch between active and paused, and a super user decides on every
   ]);
   const mine: Record<PromotionStatus, PromotionStatus[]> = {
     [ACTIVE]: [ACTIVE, DELETED, PAUSED],
-    [DELETED]: [],
+    // What is gone already needs no deletion.
+    [DELETED]: [DELETED],
     [IN_REVIEW]: [DELETED, IN_REVIEW],
     [PAUSED]: [ACTIVE, DELETED, PAUSED],
     [DECLINED]: [DELETED, DECLINED],
@@ -57,8 +58,8 @@ test('owners switch between active and paused, and a super user decides on every
   for (const [before, allowed] of Object.entries(mine)) {
     for (const [user, expected] of [
       [mia, allowed],
-      [ben, []],
-      [root, Number(before) === DELETED ? [] : everything],
+      [ben, Number(before) === DELETED ? allowed : []],
+      [root, Number(before) === DELETED ? allowed : everything],
     ] as const) {
       const done: PromotionStatus[] = [];
       for (const status of everything) {

@@ -102,9 +102,13 @@ function writePlace({ lat, lng }: Pick<ItemRow, 'lat' | 'lng'>): string {
   return lat === null || lng === null ? '' : `${lat},${lng}`;
 }
 
-export function getPromotion(db: Database, promoCode: number | undefined): Promotion {
+export function findPromotion(db: Database, promoCode: number | undefined): Promotion | undefined {
   const sql = `SELECT * FROM promotions WHERE promoCode = ? AND status <> ${DELETED}`;
-  const promotion = promoCode === undefined ? undefined : db.get<Promotion>(sql, promoCode);
+  return promoCode === undefined ? undefined : db.get<Promotion>(sql, promoCode);
+}
+
+export function getPromotion(db: Database, promoCode: number | undefined): Promotion {
+  const promotion = findPromotion(db, promoCode);
   if (!promotion) throw new Refused();
   return promotion;
 }
