@@ -34,10 +34,16 @@ export function writeLocalTime(time: number, zone: string): string {
   return serverTime(clockOf(zone).read(time * 1000) / 1000).slice(0, 16);
 }
 
-const DAY = 24 * 60 * 60 * 1000;
+const HOUR = 60 * 60 * 1000;
+const DAY = 24 * HOUR;
 
 /** The midnight before a time, on the clock of a zone. */
 export function startOfLocalDay(time: number, zone: string, days = 0): number {
+  return hourOfLocalDay(time, zone, days, 0);
+}
+
+/** When the clock of a zone shows an hour, some days from a time. A day on which the clocks change is no trap. */
+export function hourOfLocalDay(time: number, zone: string, days: number, hour: number): number {
   const clock = clockOf(zone);
-  return clock.instantOf((Math.floor(clock.read(time * 1000) / DAY) + days) * DAY) / 1000;
+  return clock.instantOf((Math.floor(clock.read(time * 1000) / DAY) + days) * DAY + hour * HOUR) / 1000;
 }

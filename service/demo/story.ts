@@ -12,11 +12,10 @@ import { addComment, addNote } from '../items/notes.ts';
 import { moveItem } from '../items/places.ts';
 import { executeDueCosts } from '../items/recurring-costs.ts';
 import { addItem } from '../items/save-item.ts';
-import { readTimezone, startOfLocalDay } from '../local-times.ts';
+import { hourOfLocalDay, readTimezone } from '../local-times.ts';
 import { serverTime } from '../times.ts';
 
 const ZONE = 'Europe/Berlin';
-const HOUR = 60 * 60;
 const clock = readTimezone({ name: ZONE });
 
 /** Days from today, and the hour. */
@@ -119,7 +118,7 @@ export function at<Result>(db: Database, moment: Moment, write: () => Result): R
 }
 
 function toTime([days, hour]: Moment): number {
-  return startOfLocalDay(seconds(), ZONE, days) + hour * HOUR;
+  return hourOfLocalDay(seconds(), ZONE, days, hour);
 }
 
 /** As a form writes it. */

@@ -1,7 +1,7 @@
 import type { Booking, ChatMessage, Cost, Movement } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { seconds } from '../database.ts';
-import { startOfLocalDay } from '../local-times.ts';
+import { hourOfLocalDay } from '../local-times.ts';
 import { text, toLanguageCode } from '../texts.ts';
 import { serverTime, utcTime, zonedTime } from '../times.ts';
 import { driver, friend, owner } from './sample-people.ts';
@@ -9,7 +9,6 @@ import { driver, friend, owner } from './sample-people.ts';
 /** What is in the sample item: what the others have entered in the last days, and a trip that is to come. */
 
 const ZONE = 'Europe/Berlin';
-const HOUR = 60 * 60;
 
 export function drawBookings(user: User): Booking[] {
   return [
@@ -124,5 +123,5 @@ function say({ langCode }: User, key: string): string {
 
 /** An hour of a day around today. */
 function at(days: number, hour: number): number {
-  return startOfLocalDay(seconds(), ZONE, days) + hour * HOUR;
+  return hourOfLocalDay(seconds(), ZONE, days, hour);
 }
