@@ -21,8 +21,8 @@ test('what is printed is found by its path, and no secret is', () => {
     expect(() => evaluate(path), path).toThrow();
 });
 
-test('another service hears nothing before the log-out from the former one has ended', async () => {
-  Object.assign(App.config, { server: '', serverRelativPath: true });
+test('another service hears nothing before the log-out from the former one has ended', () => {
+  Object.assign(App.config, { server: '', serverRelativPath: false });
   let answer = 'no';
   registerFake('controllerInstructions', {
     showMessages: ({ messages }) => {
@@ -40,8 +40,21 @@ test('another service hears nothing before the log-out from the former one has e
   other!.click();
   expect([App.config.server, client.requests]).toEqual(['', []]);
   client.logout.mock.calls[0]![0].callback();
-  expect(App.config).toMatchObject({ server: 'localhost:4300/', secure: false, serverRelativPath: false });
+  expect(App.config).toMatchObject({ server: 'localhost:4300/', secure: false });
   expect(client.requests).toEqual([{ url: 'account', logout: '' }]);
+
+  // A page from the web reaches only its own service.
+  Object.assign(App.config, { server: '', serverRelativPath: true });
+  const pages: string[] = [];
+  const stay = (event: Event & { destination: { url: string } }): void => {
+    event.preventDefault();
+    pages.push(event.destination.url);
+  };
+  const { navigation } = window as unknown as { navigation: EventTarget };
+  navigation.addEventListener('navigate', stay as never, { once: true });
+  client.logout.mock.calls[0]![0].callback();
+  expect(pages).toEqual(['http://localhost:4300/']);
+  expect(client.requests).toHaveLength(1);
 });
 
 test('all items are settled anew, up to the first that the service fails at', async () => {

@@ -58,7 +58,12 @@ function change({ server, secure }: ServerEntry): void {
     alert({ title: 'Server change', msg: text('general.server.error.text'), ui: 'decline' });
     return;
   }
-  Object.assign(App.config, { server, secure, serverRelativPath: server === '' });
+  if (App.config.serverRelativPath) {
+    // A page from the web may talk to the service that it came from, and to no other one: that has a page of its own.
+    location.assign(`${secure ? 'https' : 'http'}://${server}`);
+    return;
+  }
+  Object.assign(App.config, { server, secure });
   dispatch({
     controller: 'controllerApp',
     action: 'send',
