@@ -52,7 +52,7 @@ class ChatController {
       params: { action: 'insert', message: message.trim(), tempKey, ...describeConversation(messagesObject) },
       callbackFunction: (answer) => {
         if (!answer.success) markFailed(messagesObject, tempKey);
-        findBoard(board)?.afterSubmitMessage(answer, tempKey);
+        findBoard(board).afterSubmitMessage(answer, tempKey);
       },
     });
   }
@@ -65,7 +65,7 @@ class ChatController {
       fileUploadOptions: { setDisplayPic: false, alertOnError: false },
       callback: (success, answer) => {
         if (!success) markFailed(messagesObject, tempKey);
-        findBoard(board)?.afterSubmitPicture({ ...answer, success }, tempKey);
+        findBoard(board).afterSubmitPicture({ ...answer, success }, tempKey);
       },
     });
   }
@@ -84,10 +84,10 @@ function markFailed(conversation: Messages, tempKey: string): void {
 }
 
 /** The conversation may have been left and opened again while its message was on its way. */
-function findBoard(board: Board): Board | undefined {
+function findBoard(board: Board): Board {
   if (!board.isDestroyed) return board;
   const open = lookup('viewport').getActiveView() as unknown as Partial<Board> | undefined;
-  return open?.messagesObject === board.messagesObject ? (open as Board) : undefined;
+  return open?.messagesObject === board.messagesObject ? (open as Board) : board;
 }
 
 function getTitle(conversation: Messages): { title: string; bottomTitle: string } {

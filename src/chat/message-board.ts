@@ -424,6 +424,7 @@ export class ViewMessages extends Panel {
 
   // ------------------------------------------------------------------------------------------------------ sending
 
+  /** Who has left meanwhile finds in the conversation what became of it. */
   afterSubmitMessage(answer: Partial<MessageAnswer>, temporaryKey: string): void {
     if (!this.isDestroyed) this.sending.afterSubmitMessage(answer, temporaryKey);
   }

@@ -170,9 +170,7 @@ class NotesController {
       url: 'itemNotesData',
       blockRequests: true,
       params: { ...describeComment(board, tempKey), message: message.trim(), userCode: App.config.myUserCode },
-      callbackFunction: (answer) => {
-        if (!board.isDestroyed) board.afterSubmitMessage(answer, tempKey);
-      },
+      callbackFunction: (answer) => board.afterSubmitMessage(answer, tempKey),
     });
   }
 
@@ -181,9 +179,7 @@ class NotesController {
       url: 'itemNotesData',
       paramsToSend: describeComment(board, tempKey),
       fileUploadOptions: { setDisplayPic: false, alertOnError: false },
-      callback: (success, answer) => {
-        if (!board.isDestroyed) board.afterSubmitPicture({ ...answer, success }, tempKey);
-      },
+      callback: (success, answer) => board.afterSubmitPicture({ ...answer, success }, tempKey),
     });
   }
 }
