@@ -1,10 +1,11 @@
 import { type DataOf, DataRecord, ownField, textField, valueField, wholeField } from '../base/record.ts';
 import { lookup } from '../base/registry.ts';
 import { hasView } from '../base/views.ts';
+import { listSharedItems } from '../components/shared-items.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { countText, text, writeLabel } from '../core/texts.ts';
+import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { User } from '../model/user.ts';
 import type { ViewRequest } from './view-request.ts';
@@ -40,8 +41,6 @@ const fields = {
 export class MenuModel extends DataRecord<DataOf<typeof fields>> {
   static override readonly fields = fields;
 }
-
-const MAX_INFO_ITEMS = 10;
 
 interface EntryDefinition {
   code: number;
@@ -107,7 +106,7 @@ const definitions: EntryDefinition[] = [
     view: 'panelViewServerUser',
     picture: 'menu_userSearch.png',
     name: () => text('search.users'),
-    request: () => ({ config: { viewConfig: { force: true, getListInfo } }, showRendered: false }),
+    request: () => ({ config: { viewConfig: { force: true, getListInfo: listOwnItems } }, showRendered: false }),
   },
   {
     code: MENU.emailNotices,
@@ -183,11 +182,7 @@ function getOwnPicture() {
   return { picRef, userPic: true, cls: 'menuList_profile' };
 }
 
-/** Below a person's name: the items that this person shares with the user. */
-function getListInfo(_list: unknown, user: User): string {
-  const items = user.getSharedItems(true);
-  if (items.length === 0) return '';
-  const names = items.slice(0, MAX_INFO_ITEMS).map(({ name }) => name);
-  const count = countText(items.length, 'app.friends.list.sharedItem', 'app.friends.list.sharedItems');
-  return writeLabel(count, `${names.join(', ')}${items.length > MAX_INFO_ITEMS ? '...' : ''}`);
+/** Below a person's name: his items that he shares with the user. */
+function listOwnItems(_list: unknown, user: User): string {
+  return listSharedItems(user.getSharedItems(true));
 }

@@ -1,4 +1,5 @@
 import { lookup } from '../base/registry.ts';
+import { joinNames, listSharedItems } from '../components/shared-items.ts';
 import type { FoundPerson } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { countText, text, writeLabel } from '../core/texts.ts';
@@ -7,7 +8,7 @@ import { User } from '../model/user.ts';
 import type { UserGroupModel } from '../model/user-group.ts';
 import { type Chooser, type ListedPerson, readCodeList } from './chooser-config.ts';
 import { type ContactEntry, contacts } from './contacts.ts';
-import { isMe, isServiceUser, joinNames, listSharedItems } from './people.ts';
+import { isMe, isServiceUser } from './people.ts';
 import type { PersonInput } from './person-list.ts';
 
 const MAX_INFO_ITEMS = 10;
