@@ -62,7 +62,8 @@ test('an administrator of the organisation fills a group, finds it by a member, 
 
   // Nobody in it has this name any more.
   await groups.getByText('Nothing found for ‘noor’').waitFor();
-  await groups.getByRole('button', { name: 'Cancel' }).click();
+  // The Escape key ends the search, and leads no further back.
+  await page.keyboard.press('Escape');
   await groups.getByRole('row', { name: 'Sailors' }).focus();
   for (const key of ['ArrowRight', 'ArrowRight', 'Enter']) await page.keyboard.press(key);
   await page.getByRole('button', { name: 'Yes, delete' }).click();

@@ -105,12 +105,10 @@ export class PanelUserGroups extends Panel {
 
   /** The browser's own search would only find the rows that are drawn. */
   private onKeyDown(event: KeyboardEvent): void {
-    if (!this.list?.el.checkVisibility()) return;
     const isSearch = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'f';
-    if (isSearch) this.list.showFullScreen();
-    else if (event.key === 'Escape' && this.list.isShownInFullscreen) this.list.removeFullScreen();
-    else return;
+    if (!isSearch || !this.list?.el.checkVisibility()) return;
     event.preventDefault();
+    this.list.showFullScreen();
   }
 
   // --------------------------------------------------------------------------------------------------------- taps
