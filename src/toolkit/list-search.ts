@@ -193,7 +193,7 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     field.setEnabled(enable);
     // A phone opens its keyboard only while the tap is being handled.
     if (focus) field.focus();
-    if (animate) move(el, distance, 0);
+    if (animate) moveFrom(el, distance);
     list.updateScrollView();
     overlayChanges.fireEvent('change');
   }
@@ -219,7 +219,7 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
     el.tabIndex = -1;
     if (hadFocus) el.focus({ preventScroll: true });
     list.scroller.scrollTo({ y: 0 });
-    move(el, distance - pageBox(el).top, 0);
+    moveFrom(el, distance - pageBox(el).top);
     list.updateScrollView();
     overlayChanges.fireEvent('change');
   }
@@ -252,8 +252,8 @@ function passes(words: string[]): StoreFilter {
   };
 }
 
-function move(el: HTMLElement, from: number, to: number): void {
+/** Lets it slide to its new place from the one that it had, so many pixels away. */
+function moveFrom(el: HTMLElement, distance: number): void {
   const duration = isMotionReduced() ? 1 : MOVE_TIME;
-  const at = (distance: number) => ({ transform: `translateY(${distance}px)` });
-  el.animate([at(from), at(to)], { duration, easing: 'ease-out' });
+  el.animate([{ transform: `translateY(${distance}px)` }, { transform: 'none' }], { duration, easing: 'ease-out' });
 }
