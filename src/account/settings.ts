@@ -9,7 +9,7 @@ import { device } from '../core/device/device.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { setAppLanguage } from '../core/language.ts';
-import { getLocalConfig } from '../core/local-config.ts';
+import { getStartOptions } from '../core/local-config.ts';
 import type { LanguageAnswer } from '../core/protocol.ts';
 import { isTenantAdmin, MandantConfig } from '../core/tenant.ts';
 import { AppRes, text, textMarkup } from '../core/texts.ts';
@@ -152,7 +152,7 @@ export class ViewProfile extends Panel {
 
   private createSwitches(): Component[] {
     const { superUser } = App.config;
-    const hasPosition = device.deviceReady || superUser || getLocalConfig<{ dev?: boolean }>('vexa').dev;
+    const hasPosition = device.deviceReady || superUser || getStartOptions().dev;
     return [
       this.createSwitch('inAppNotification', 'profile.group.inapp.title'),
       this.createSwitch('inAppNotificationSound', 'profile.inapp.toggle.notificationSound'),

@@ -4,7 +4,7 @@ import { type Markup, markup } from '../base/markup.ts';
 import type { Observable } from '../base/observable.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
-import { getLocalConfig } from '../core/local-config.ts';
+import { getStartOptions } from '../core/local-config.ts';
 import type { ActiveTracking } from '../core/protocol.ts';
 
 export interface TrackPoint {
@@ -72,7 +72,7 @@ export class ItemTracking {
 
   add(position: TrackedPosition): void {
     const { latitude: lat, longitude: lng } = position.coords;
-    const mapMarkerInfo = getLocalConfig<{ dev?: boolean }>('vexa').dev ? describe(position) : undefined;
+    const mapMarkerInfo = getStartOptions().dev ? describe(position) : undefined;
     this.distance += position.distanceDelta;
     this.points.push(mapMarkerInfo ? { lat, lng, mapMarkerInfo } : { lat, lng });
     this.item.fireEvent('TrackingPointAdded', lat, lng, this.distance, mapMarkerInfo, App.config.myUserCode);

@@ -9,7 +9,7 @@ import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { removeFocus } from '../core/focus.ts';
-import { getLocalConfig } from '../core/local-config.ts';
+import { getStartOptions } from '../core/local-config.ts';
 import { logDebug, logError, logInfo } from '../core/log.ts';
 import type { Sheet } from '../toolkit/sheet.ts';
 import { closeTopmost } from './close-topmost.ts';
@@ -346,8 +346,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
   }
 
   onExternalMenuAction(): void {
-    const { dev } = getLocalConfig<{ dev?: boolean }>('vexa');
-    if (dev && !device.deviceReady) globalThis.alert('Here I would put the app in background');
+    if (getStartOptions().dev && !device.deviceReady) globalThis.alert('Here I would put the app in background');
     else device.minimize();
   }
 

@@ -7,7 +7,7 @@ import { registered } from '../base/registry.ts';
 import { spinnerMarkup } from '../base/spinner.ts';
 import { BaseToolbar } from '../base/toolbar.ts';
 import { App } from '../core/app.ts';
-import { getLocalConfig } from '../core/local-config.ts';
+import { getStartOptions } from '../core/local-config.ts';
 import { text } from '../core/texts.ts';
 
 /** A small line over the large one: often the item's name over the screen's. */
@@ -126,7 +126,7 @@ export class Toolbar extends BaseToolbar {
       if (!document.body.classList.contains('recordPosition')) return;
       registered('controllerItemTracking')?.stopTracking({ params: {} });
     });
-    const isDeveloper = getLocalConfig<{ dev?: boolean }>('vexa').dev || App.config.superUser;
+    const isDeveloper = getStartOptions().dev || App.config.superUser;
     if (!isDeveloper) return;
     this.listen(this.titleEl, 'doubletap', () => registered('startUpOptions')?.showDebugOptions({ force: true }));
   }

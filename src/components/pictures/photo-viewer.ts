@@ -6,7 +6,7 @@ import { dispatch } from '../../base/registry.ts';
 import { registerView } from '../../base/views.ts';
 import { device } from '../../core/device/device.ts';
 import type { DeviceOrientation } from '../../core/device-controller.ts';
-import { getLocalConfig } from '../../core/local-config.ts';
+import { getStartOptions } from '../../core/local-config.ts';
 import { text } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import type { ImageClass } from '../../model/image.ts';
@@ -70,7 +70,7 @@ export class ViewPhoto extends Panel {
         Button.create({ text: text('zoom.out'), handler: () => this.changeSize(ZOOM_OUT) }),
       );
     }
-    if (getLocalConfig<{ dev?: boolean }>('vexa').dev) {
+    if (getStartOptions().dev) {
       const next = { portrait: 'right', right: 'left', left: 'portrait' } as const;
       const turn = (): void => this.onOrientationChange(next[this.orientation]);
       buttons.push(Button.create({ text: 'Test', handler: turn }));

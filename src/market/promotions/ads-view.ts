@@ -12,7 +12,7 @@ import { getMyPosition } from '../../components/map/my-position.ts';
 import { App } from '../../core/app.ts';
 import { formatDate, SERVER_FORMAT } from '../../core/dates.ts';
 import { device } from '../../core/device/device.ts';
-import { getLocalConfig } from '../../core/local-config.ts';
+import { getStartOptions } from '../../core/local-config.ts';
 import { logError } from '../../core/log.ts';
 import type { LinkAnswer, PromotionLink } from '../../core/protocol.ts';
 import { text, textMarkup } from '../../core/texts.ts';
@@ -241,7 +241,7 @@ export class ViewAds extends Panel {
       if (this.tapEventSent) return;
       this.tapEventSent = true;
     }
-    const isCounted = !App.config.superUser || getLocalConfig<{ dev?: boolean }>('vexa').dev;
+    const isCounted = !App.config.superUser || getStartOptions().dev;
     if (this.viewConfig.preview || !isCounted) return;
     getMyPosition({
       callback: (position) => {
