@@ -131,6 +131,13 @@ export function createDiv(cls: string): HTMLElement {
   return el;
 }
 
+/** Puts a new one at the end of its parent. */
+export function addDiv(parent: HTMLElement, cls: string): HTMLElement {
+  const el = createDiv(cls);
+  parent.append(el);
+  return el;
+}
+
 export function cssSize(size: number | string): string {
   return typeof size === 'number' ? `${size}px` : size;
 }

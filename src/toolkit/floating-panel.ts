@@ -3,7 +3,7 @@ import type { Anim } from '../base/animation.ts';
 import { Animation } from '../base/animator.ts';
 import { Button } from '../base/button.ts';
 import { Container } from '../base/container.ts';
-import { isMasked, isShown, mask, pageBox, unmask } from '../base/dom.ts';
+import { addDiv, isMasked, isShown, mask, pageBox, unmask } from '../base/dom.ts';
 import { slideBetween } from '../base/gestures.ts';
 import { type MarkupValue, setContent } from '../base/markup.ts';
 import { removeFocus } from '../core/focus.ts';
@@ -93,12 +93,12 @@ export class FloatingPanel extends Container {
   private buildText(): void {
     panelCount++;
     if (this.title) {
-      const title = add(this.el, `ux-floating-overlay-title ${this.titleUi}`);
+      const title = addDiv(this.el, `ux-floating-overlay-title ${this.titleUi}`);
       title.id = `panelTitle${panelCount}`;
       this.el.setAttribute('aria-labelledby', title.id);
       setContent(title, this.title);
     }
-    this.textEl = add(this.el, 'ux-floating-overlay-text');
+    this.textEl = addDiv(this.el, 'ux-floating-overlay-text');
     this.textEl.id = `panelText${panelCount}`;
     this.el.setAttribute('aria-describedby', this.textEl.id);
     this.setText(this.text);
@@ -254,10 +254,3 @@ export class FloatingPanel extends Container {
 
 /** Names for what screen readers read out. */
 let panelCount = 0;
-
-function add(parent: HTMLElement, cls: string): HTMLElement {
-  const el = document.createElement('div');
-  el.className = cls;
-  parent.append(el);
-  return el;
-}

@@ -1,5 +1,6 @@
 import './option-row.css';
 import type { Config } from '../base/component.ts';
+import { addDiv } from '../base/dom.ts';
 import { type GestureEvent, listenToTaps, makeTappable } from '../base/gestures.ts';
 import { type Markup, type MarkupValue, setContent } from '../base/markup.ts';
 import { spinnerMarkup } from '../base/spinner.ts';
@@ -69,17 +70,17 @@ export class OptionRow extends Field {
     this.hiddenValue ??= this.value;
     this.addCls('textFieldOption', this.big || this.subLabel ? 'big' : '', this.highlight ? 'highlight' : '');
     this.addCls(this.centered ? 'centered' : '', this.noForm ? '' : 'listFormField');
-    this.indicator = add(
+    this.indicator = addDiv(
       this.el,
       `clickedIndicator ${this.ui === 'decline' ? 'ux-background-decline' : this.clickedCls}`,
     );
-    this.buildTitle(add(this.el, 'x-form-field-container title'));
-    this.valueEl = add(add(this.el, 'x-field-clear-container flex displayValue'), 'value');
+    this.buildTitle(addDiv(this.el, 'x-form-field-container title'));
+    this.valueEl = addDiv(addDiv(this.el, 'x-field-clear-container flex displayValue'), 'value');
     this.valueEl.parentElement?.classList.toggle('x-hidden-display', this.centered);
-    this.newsEl = add(add(this.el, 'x-field-clear-container newsIndicatorContainer'), 'newsIndicator3');
+    this.newsEl = addDiv(addDiv(this.el, 'x-field-clear-container newsIndicatorContainer'), 'newsIndicator3');
     this.setNewsIndicator(this.newsIndicator);
     if (this.toggle) this.buildToggle(this.toggle);
-    if (this.hasNarrow) add(add(this.el, 'x-field-clear-container option_narrow_container'), 'option_narrow');
+    if (this.hasNarrow) addDiv(addDiv(this.el, 'x-field-clear-container option_narrow_container'), 'option_narrow');
     setContent(this.valueEl, this.value);
     if (this.hasListeners) this.listenToFinger();
   }
@@ -88,10 +89,10 @@ export class OptionRow extends Field {
     this.titleEl = title;
     this.drawImage(this.image);
     const isBig = Boolean(this.big || this.subLabel);
-    const holder = isBig ? add(title, 'textFieldOptionLines') : title;
-    this.labelEl = add(holder, `${isBig ? '' : 'x-input-text'} textFieldOptionText ellipsis_container`.trim());
+    const holder = isBig ? addDiv(title, 'textFieldOptionLines') : title;
+    this.labelEl = addDiv(holder, `${isBig ? '' : 'x-input-text'} textFieldOptionText ellipsis_container`.trim());
     setContent(this.labelEl, this.label);
-    if (this.subLabel) setContent(add(holder, 'textFieldOptionText subLabel'), this.subLabel);
+    if (this.subLabel) setContent(addDiv(holder, 'textFieldOptionText subLabel'), this.subLabel);
   }
 
   protected drawImage(image: string | RowImage | undefined): void {
@@ -118,7 +119,7 @@ export class OptionRow extends Field {
     this.toggleField.owner = this;
     this.toggleField.addCls('x-field-toggle');
     if (handler) this.toggleField.addListener('change', handler);
-    add(add(this.el, 'x-field-clear-container'), 'toggle').append(this.toggleField.el);
+    addDiv(addDiv(this.el, 'x-field-clear-container'), 'toggle').append(this.toggleField.el);
   }
 
   /** Whether a tap does anything. */
@@ -281,11 +282,4 @@ export class TextFieldOption extends OptionRow {
   protected override runHandler(): void {
     this.handler?.(this);
   }
-}
-
-function add(parent: HTMLElement, cls: string): HTMLElement {
-  const el = document.createElement('div');
-  el.className = cls.trim();
-  parent.append(el);
-  return el;
 }
