@@ -1,3 +1,5 @@
+import type { Carousel } from './carousel.ts';
+
 /** Trackpads report many small distances, a mouse wheel few large ones. */
 const SMALLEST_NOTCH = 50;
 const NOTCH_PAUSE = 40;
@@ -19,4 +21,14 @@ export class WheelTurns {
     if (distance === 0 || pause < (isNotch ? NOTCH_PAUSE : GLIDE_PAUSE)) return 0;
     return distance > 0 ? 1 : -1;
   }
+}
+
+/** The mouse wheel goes on by a card, or back. */
+export function turnByWheel(carousel: Carousel): void {
+  const turns = new WheelTurns();
+  carousel.listen(carousel.body, 'wheel', (event) => {
+    const way = turns.read(event);
+    if (way > 0) carousel.next();
+    else if (way < 0) carousel.prev();
+  });
 }

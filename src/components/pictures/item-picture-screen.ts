@@ -11,8 +11,8 @@ import type { User } from '../../model/user.ts';
 import { createBackButton } from '../../toolkit/bar-button.ts';
 import { Carousel } from '../../toolkit/carousel.ts';
 import { Toolbar } from '../../toolkit/title-toolbar.ts';
+import { turnByWheel } from '../../toolkit/wheel-turns.ts';
 import { ItemPictureCard } from './item-picture-card.ts';
-import { turnByWheel } from './turn-by-wheel.ts';
 
 declare module '../../base/views.ts' {
   interface Views {

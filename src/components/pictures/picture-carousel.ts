@@ -6,11 +6,11 @@ import { device } from '../../core/device/device.ts';
 import { text } from '../../core/texts.ts';
 import { ImageClass } from '../../model/image.ts';
 import { Carousel, type CarouselEvents } from '../../toolkit/carousel.ts';
+import { turnByWheel } from '../../toolkit/wheel-turns.ts';
 import { ItemIcon } from '../item-icon.ts';
 import { chooseFile } from './file-upload.ts';
 import { createEntry, isShown, MOST_PICTURES, type PictureEntry } from './picture-entry.ts';
 import { showPhoto } from './show-photo.ts';
-import { turnByWheel } from './turn-by-wheel.ts';
 
 export interface PicCarouselEvents extends CarouselEvents {
   carouselLengthChanged: [count: number];
