@@ -6,6 +6,7 @@ import { Observable } from '../base/observable.ts';
 import { register } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
+import { setMessagesDisplayed } from '../core/focus.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import type { InstructionMessage, MessageDefaults, MessageTarget } from '../core/instruction-message.ts';
 import { logError, logInfo } from '../core/log.ts';
@@ -86,7 +87,7 @@ export class InstructionQueue extends Observable<QueueEvents> {
         this.show(message, target);
       } catch (error) {
         this.messageIsShowing = false;
-        App.config.view.messagesDisplayed = false;
+        setMessagesDisplayed(false);
         logError('A message could not be shown', error);
       }
     }
@@ -116,7 +117,7 @@ export class InstructionQueue extends Observable<QueueEvents> {
     this.leaveLayer(renderTo);
     this.messageForceShowing = message.force === true;
     this.messageIsShowing = true;
-    App.config.view.messagesDisplayed = true;
+    setMessagesDisplayed(true);
     const options = {
       title: title?.text,
       titleUi: title?.ui ?? this.defaults.ui ?? 'confirm',
@@ -148,7 +149,7 @@ export class InstructionQueue extends Observable<QueueEvents> {
   }
 
   private onHidden(): void {
-    App.config.view.messagesDisplayed = false;
+    setMessagesDisplayed(false);
     this.messageIsShowing = false;
     this.messageForceShowing = false;
     dimStatusBar(false);

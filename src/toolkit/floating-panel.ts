@@ -6,7 +6,6 @@ import { Container } from '../base/container.ts';
 import { addDiv, isMasked, isShown, mask, pageBox, unmask } from '../base/dom.ts';
 import { slideBetween } from '../base/gestures.ts';
 import { type MarkupValue, setContent } from '../base/markup.ts';
-import { removeFocus } from '../core/focus.ts';
 import type { MessageButton, MessageStyle } from '../core/instruction-message.ts';
 import { findScroller } from './find-scroller.ts';
 import { placeByTarget } from './floating-placement.ts';
@@ -167,7 +166,6 @@ export class FloatingPanel extends Container {
   override show(anim?: Anim | string | boolean): this {
     const layer = this.renderTo as HTMLElement;
     if (this.useMask && !isMasked(layer)) mask(layer, { cls: 'hintMask' });
-    removeFocus();
     return super.show(anim);
   }
 
