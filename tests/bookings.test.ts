@@ -1,10 +1,10 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
+import { closeHints, logIn, openBrowser, refuseHints, Service } from './journey.ts';
 
-async function openBookings(page: Page, email: string): Promise<void> {
+async function openBookings(page: Page, email: string, endHints = refuseHints): Promise<void> {
   await logIn(page, email);
-  await refuseHints(page);
+  await endHints(page);
   await page.locator('#panelItems .x-list-item', { hasText: 'Camper van' }).click();
   await page.locator('#panelItem').getByRole('button', { name: 'Bookings' }).click();
   await page.getByText('Upcoming bookings').click();
@@ -45,8 +45,16 @@ test.each(['phone', 'tablet'] as const)('a booking is made, seen by others, chan
   await mia.getByPlaceholder('Note').fill('Picking up a sofa');
   await save.click();
   await row(mia, 'Picking up a sofa').click();
+
+  // What is deleted on another device can't be saved any more on this one.
+  const other = await openBrowser(service);
+  await openBookings(other, 'mia@example.org', closeHints);
+  await row(other, 'Picking up a sofa').click();
+  await other.getByPlaceholder('Note').fill('Too late');
   await mia.getByRole('button', { name: 'Delete booking' }).click();
   await mia.getByRole('button', { name: 'Yes' }).click();
   await row(mia, 'Upcoming').or(row(mia, 'Available')).first().waitFor();
   await expect.poll(() => row(mia, 'Picking up').count()).toBe(0);
+  await other.getByRole('button', { name: 'Save' }).click();
+  await other.getByText('This booking has been deleted.').waitFor();
 });
