@@ -1,6 +1,7 @@
 import type { Code } from '../base/code.ts';
 import { Observable } from '../base/observable.ts';
 import { buildSettings } from './build-settings.ts';
+import type { DateFormats } from './date-format.ts';
 
 /** 0 logged out, 1 waits for the confirmation code, 2 logged in, 11 logged in without a profile yet. */
 export type AppStatus = 0 | 1 | 2 | 11;
@@ -123,7 +124,7 @@ const theme = {
 };
 
 /** Everything that parts of the client ask about the client. */
-export interface AppSettings {
+export interface AppSettings extends DateFormats {
   server: string;
   secure: boolean;
   /** Addresses are relative to the page's host. */
@@ -195,13 +196,6 @@ export interface AppSettings {
   deviceType: string;
   appOS: 'noApp' | 'iOS' | 'Android';
 
-  formatDate: string;
-  formatDateShort: string;
-  formatDateDay: string;
-  formatDateDayLong: string;
-  formatTime: string;
-  formatDateTime: string;
-  hourTime12: boolean;
   /** The device's own patterns. */
   formatDateAuto: string;
   formatTimeAuto: string;
