@@ -98,6 +98,17 @@ test.each([
   expect(synced(await client.send('treeData'), 0)!.picture).toBeNull();
 });
 
+test('a photo that lost its end is taken as far as it can be seen', async () => {
+  const { app, address } = await startService();
+  const client = new TestClient(address);
+  await client.signUp({ app }, 'nora@example.org', 'abcd');
+  const photo = await sharp({ create: { width: 300, height: 300, channels: 3, background: 'red' } })
+    .jpeg()
+    .toBuffer();
+  const added = await client.send('tempPicture', { id: 1 }, photo.subarray(0, -100));
+  expect(await status(address, `/kvi/temp/${added.temp_file}`)).toBe(200);
+});
+
 test('a temporary picture moves to its record, and only such a picture', async () => {
   const { app, address } = await startService();
   const client = new TestClient(address);

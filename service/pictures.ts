@@ -123,7 +123,8 @@ async function read(bytes: Buffer, crop?: CropInfo): Promise<Buffer | undefined>
   try {
     const { format } = await sharp(bytes).metadata();
     if (!FORMATS.includes(format)) return undefined;
-    let picture = sharp(bytes, { limitInputPixels: 100_000_000 }).autoOrient();
+    // A photo that lost its end is shown by browsers, so it is taken as far as it can be seen.
+    let picture = sharp(bytes, { limitInputPixels: 100_000_000, failOn: 'none' }).autoOrient();
     if (crop) picture = cut(picture, await sizeOf(picture), crop);
     return await encode(picture.resize({ width: LARGE, height: LARGE, fit: 'inside', withoutEnlargement: true }));
   } catch {

@@ -4,6 +4,7 @@ import type { Button } from '../base/button.ts';
 import { CardPanel } from '../base/cards.ts';
 import type { Component } from '../base/component.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
+import { isShown } from '../base/dom.ts';
 import { markup } from '../base/markup.ts';
 import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
@@ -254,7 +255,7 @@ export class UserChooser implements Chooser {
   /** The browser's own search would only find the rows that are drawn. */
   private onKeyDown(event: KeyboardEvent): void {
     const isSearch = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'f';
-    if (!isSearch || !this.list?.el.checkVisibility()) return;
+    if (!isSearch || !this.list || !isShown(this.list.el)) return;
     event.preventDefault();
     this.list.searchField?.focus();
   }

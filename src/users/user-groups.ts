@@ -1,5 +1,6 @@
 import type { Button } from '../base/button.ts';
 import './user-groups.css';
+import { isShown } from '../base/dom.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
@@ -106,7 +107,7 @@ export class PanelUserGroups extends Panel {
   /** The browser's own search would only find the rows that are drawn. */
   private onKeyDown(event: KeyboardEvent): void {
     const isSearch = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'f';
-    if (!isSearch || !this.list?.el.checkVisibility()) return;
+    if (!isSearch || !this.list || !isShown(this.list.el)) return;
     event.preventDefault();
     this.list.showFullScreen();
   }
