@@ -9,6 +9,7 @@ import { Panel } from '../toolkit/panel.ts';
 import { ScreenLoader } from './screen-loader.ts';
 
 const showMessages = vi.fn();
+const showPlace = vi.fn();
 const el = document.createElement('div');
 let loader: ScreenLoader;
 let screen = {};
@@ -38,11 +39,13 @@ beforeEach(() => {
     getActiveView: () => screen,
     isSourceView: (name: string) => name === 'panelFirst',
     menu: { leadsTo: () => false },
+    showPlace,
   });
   registerFake('controllerInstructions', { showMessages });
   AppRes.load({ lang: { 'offline.title': 'Offline', 'app.update.title': 'New version' }, langCode: 1, version: 1 });
   App.config.view.waitForWaitScreen = 20;
   showMessages.mockReset();
+  showPlace.mockReset();
   loader = new ScreenLoader();
 });
 
@@ -95,6 +98,8 @@ it.each([
   loader.load(late.name, late.show);
   late.steps.fail();
   await until(() => expect(showMessages).toHaveBeenCalledOnce());
+  // The row that was tapped looks pressed no longer.
+  expect(showPlace).toHaveBeenCalledOnce();
   document.head.firstElementChild?.remove();
   const { messages } = showMessages.mock.calls[0]![0];
   expect(messages.title.text).toBe(title);

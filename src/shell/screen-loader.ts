@@ -71,6 +71,7 @@ export class ScreenLoader {
     const { title, msg, action } = describe(obstacle);
     // Some browsers remember that a file couldn't be had until the page is loaded again.
     const needsNewPage = obstacle === 'newBuild' || (obstacle === 'unknown' && isRetry);
+    lookup('viewport').showPlace();
     dispatch({
       controller: 'controllerInstructions',
       action: 'showMessages',

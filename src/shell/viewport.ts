@@ -143,7 +143,7 @@ export class Viewport extends CardPanel {
   }
 
   /** Nothing looks pressed or chosen any more; only for a moment one sees where one was. */
-  private showPlace(): void {
+  showPlace(): void {
     const screen = this.getActiveItem() as (PanelLifecycle & { list?: unknown }) | undefined;
     if (!screen) return;
     const { list } = screen;
