@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
 
 async function openNotes(page: Page, email: string): Promise<void> {
@@ -43,4 +43,9 @@ test('members write a note, talk about it and see it go', async () => {
   await mia.getByText('Yes, delete').click();
   await mia.locator('#panelItemNotes').getByText('Plants').waitFor();
   await mia.locator('#panelItemNotes').getByText('Keys').waitFor({ state: 'hidden' });
+
+  // Whoever still writes to it is told, and keeps his words.
+  await say(anna, 'Four with mine');
+  await anna.getByRole('alertdialog').getByText('This entry has been deleted.').waitFor();
+  expect(await anna.getByRole('textbox').last().inputValue()).toBe('Four with mine');
 });

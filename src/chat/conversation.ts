@@ -57,5 +57,7 @@ type Send<T> = (board: Board, content: T, temporaryKey: string) => void;
 export interface SendingConfig {
   onSendMessage: Send<string>;
   onSendPicture: Send<ImageClass>;
+  /** Why nothing more can be sent here; without a reason it can be tried again. */
+  explainFailure?: () => string | undefined;
   onBeforeSendMessage?: (board: Board, content: string | ImageClass, key: string, message: MessageData) => void;
 }

@@ -1,5 +1,6 @@
 import { now } from '../base/clock.ts';
 import { dispatch } from '../base/registry.ts';
+import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { isPreviewAccount } from '../core/demo-guard.ts';
 import type { MessageAnswer } from '../core/protocol.ts';
@@ -92,7 +93,9 @@ export class Sending {
       return;
     }
     row?.set('temporary', 'error');
-    if (isPreviewAccount()) this.giveUp(temporaryKey);
+    const reason = this.board.viewConfig.explainFailure?.();
+    if (reason) tellNotSaved(reason);
+    if (reason || isPreviewAccount()) this.giveUp(temporaryKey);
     else this.showSubmissionError(temporaryKey);
   }
 

@@ -122,6 +122,7 @@ class NotesController {
       activeElement,
       onSendMessage: (board: Board, message: string, key: string) => this.sendMessage(board, message, key),
       onSendPicture: (board: Board, picture: ImageClass, key: string) => this.sendPicture(board, picture, key),
+      explainFailure: () => explain(note),
       optionSheet: sameCode(userCode, App.config.myUserCode) ? this.getOptions(note) : undefined,
     };
     openView('viewItemNotesDetails', viewConfig, {
