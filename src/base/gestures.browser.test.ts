@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { until } from './testing/until.ts';
+import './tokens.css';
 import './base.css';
 import { cancelGestures, type GestureName, makeTappable, slideBetween } from './gestures.ts';
 import { type Point, swipe, tapAt, touch } from './testing/finger.ts';
@@ -226,4 +227,17 @@ test("a touch whose end got lost doesn't spoil the next one", async () => {
     location.hash = '';
   }
   expect(log.join(' ')).toBe(`tapstart tapcancel ${TAP}`);
+});
+
+test('what a tap leads back to has no frame, also after something was typed', async () => {
+  control.tabIndex = 0;
+  const getFrame = (): string => {
+    control.blur();
+    control.focus();
+    return getComputedStyle(control).outlineStyle;
+  };
+  await userEvent.keyboard('a');
+  expect(getFrame()).toBe('solid');
+  await swipe(middle);
+  expect(getFrame()).toBe('none');
 });

@@ -44,4 +44,7 @@ test('what is typed changes the note only once it is saved', () => {
   expect(client.requests).toMatchObject([
     { action: 'update', noteCode: 3, title: 'Locks', info: 'At the door', sticky: 1 },
   ]);
+  // Somebody has deleted it.
+  answer({ success: false });
+  expect(client.messages.at(-1)).toMatchObject({ text: 'This entry has been deleted.' });
 });
