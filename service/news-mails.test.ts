@@ -64,3 +64,19 @@ test('who must not know the others reads in no mail what they do', async () => {
   await vi.waitFor(() => expect(outbox.mails.map(({ to }) => to)).toContain('ben@example.org'));
   expect(outbox.mails.find(({ to }) => to.startsWith('ben'))!.text).toMatch(/^Someone has paid/);
 });
+
+test('a group that comes to an item brings no mail for each of its people', async () => {
+  const running = await startService();
+  const [mia, anna, ben] = await Promise.all(['Mia', 'Anna', 'Ben'].map((name) => TestUser.signUp(running, name)));
+  const { db, outbox } = running.app.service;
+  db.run('UPDATE users SET tenantAdmin = 1 WHERE userCode = ?', mia!.userCode);
+  const itemCode = await shareItem(mia!, []);
+  const { userGroupCode } = await mia!.ask('userGroupData', { action: 'insert', name: 'Street', insertId: 'a81c' });
+  const users = JSON.stringify([anna!, ben!].map(({ email }) => ({ name: email, id: email })));
+  await mia!.ask('userGroupData', { action: 'add', object: 'user', userGroupCode, users });
+  outbox.mails.length = 0;
+  await mia!.ask('userGroupData', { action: 'add', object: 'item', userGroupCode, items: JSON.stringify([itemCode]) });
+  await mia!.ask('itemCostsData', cost('insert', itemCode));
+  await vi.waitFor(() => expect(outbox.mails).toHaveLength(2));
+  expect(outbox.mails.map(({ subject }) => subject)).toEqual(['Van: new expense', 'Van: new expense']);
+});

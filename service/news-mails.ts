@@ -10,7 +10,7 @@ import { hideMembers } from './chat/hidden-members.ts';
 import { type MessageRow, newestChatCode } from './chat/post.ts';
 import { currencyLists } from './currencies.ts';
 import type { Database } from './database.ts';
-import { getItem, type ItemRow, isFull, type MemberRow, settingsOf } from './items/item.ts';
+import { getItem, getMember, type ItemRow, isFull, type MemberRow, settingsOf } from './items/item.ts';
 import { writeMail } from './mails.ts';
 import { language, toLanguageCode } from './texts.ts';
 
@@ -45,7 +45,7 @@ function mailMessage(app: FastifyInstance, message: MessageRow): void {
   // An item's conversation, or that of two of its people.
   const [itemCode, ...pair] = message.channel.split('|').map(Number);
   const item = itemCode ? getItem(db, itemCode) : undefined;
-  if (!item) return;
+  if (!item || hasComeThroughGroup(db, item, message)) return;
   const readers = listReaders(db, item).filter(
     ({ userCode }) => userCode !== message.fromUserCode && (pair.length === 0 || pair.includes(userCode)),
   );
@@ -54,6 +54,11 @@ function mailMessage(app: FastifyInstance, message: MessageRow): void {
     const visible = viewer ? hideMembers(message, viewer) : message;
     return visible && describe(db, item, visible, getUser(db, userCode) as User);
   });
+}
+
+/** A whole group may come to many items at once. Nobody wants as many mails, and the conversations tell it. */
+function hasComeThroughGroup(db: Database, { itemCode }: ItemRow, { object, fromUserCode }: MessageRow): boolean {
+  return getKind(object) === 'itemUserJoined' && getMember(db, itemCode, fromUserCode)?.throughGroup === 1;
 }
 
 function listReaders(db: Database, { itemCode }: ItemRow): MemberRow[] {
@@ -87,6 +92,10 @@ const PLAIN: Record<string, string> = {
   itemUserJoined: 'chat.message.userJoined',
 };
 
+function getKind(object: MessageRow['object']): string {
+  return (object ?? '').split('||')[0]!;
+}
+
 /** In the language whose texts are loaded. */
 function describe(
   db: Database,
@@ -95,7 +104,7 @@ function describe(
   reader: User,
 ): Words | undefined {
   const sender = message.fromUserName || text('somebody');
-  const [kind = ''] = (object ?? '').split('||');
+  const kind = getKind(object);
   if (PLAIN[kind]) return [`${item.name}: ${text(PLAIN[kind], [sender])}`, text(PLAIN[kind], [sender])];
   const event = object ? readChatEvent(object) : undefined;
   if (!object || event?.kind === 'picture') {
