@@ -127,7 +127,9 @@ export function noteChange(db: Database, itemCode: number, rev: number, list?: I
 }
 
 export function tellMembers(db: Database, itemCode: number, rev: number): void {
-  db.run('UPDATE members SET newsRev = ? WHERE itemCode = ? AND removed = 0', rev, itemCode);
+  // Whoever has been told in the same change is left alone: a whole group may come.
+  const sql = 'UPDATE members SET newsRev = ? WHERE itemCode = ? AND removed = 0 AND newsRev <> ?';
+  db.run(sql, rev, itemCode, rev);
 }
 
 /** Whether the user has come to an item since a tick, or left one. */
