@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Component } from '../../base/component.ts';
 import { middle, swipe } from '../../base/testing/finger.ts';
 import { registerFake } from '../../base/testing/registry-fake.ts';
 import { until } from '../../base/testing/until.ts';
@@ -9,7 +10,10 @@ import { createPlaceInfo, showDayRangeMap } from './day-range-map.ts';
 import { MapSheet } from './map-screens.ts';
 import type { PlaceMarker } from './places-map.ts';
 
-const place = (name: string): PlaceMarker => ({ position: new Position(47.3, 8.5), info: name });
+const place = (label: string): PlaceMarker => ({
+  position: new Position(47.3, 8.5),
+  info: { label, create: () => Component.create() },
+});
 
 test('a thumb that is let go replaces the markers by those of the chosen days', async () => {
   const now = new Date(2027, 4, 20, 9);
@@ -42,10 +46,12 @@ test('a thumb that is let go replaces the markers by those of the chosen days', 
 
 test('what is known of a place is text, and what leads on is a link', async () => {
   const open = vi.fn();
-  const info = createPlaceInfo([
+  const { label, create } = createPlaceInfo([
     { label: 'Name', value: '<i>Mia</i>' },
     { label: 'User', value: 42, open },
   ]);
+  expect(label).toBe('Name: <i>Mia</i>, User: 42');
+  const info = create();
   info.render(document.body);
   expect(info.el.textContent).toBe('InfoName: <i>Mia</i>User: 42');
   await userEvent.click(info.el.querySelector('span')!);

@@ -1,14 +1,14 @@
 import './day-range-map.css';
 import { today } from '../../base/clock.ts';
 import { Component } from '../../base/component.ts';
-import { type MarkupValue, markup } from '../../base/markup.ts';
+import { markup } from '../../base/markup.ts';
 import { describeDays, getTomorrow } from '../../core/dates.ts';
 import { text, textMarkup } from '../../core/texts.ts';
 import { ClickableText } from '../../toolkit/clickable-text.ts';
 import { DoubleSlider } from '../../toolkit/double-slider.ts';
 import type { MapPopUp, MapSheet } from './map-screens.ts';
 import { openMap } from './open-map.ts';
-import type { PlaceMarker } from './places-map.ts';
+import type { PlaceInfo, PlaceMarker } from './places-map.ts';
 
 export interface DayRangeMapOptions {
   /** Where the slider begins. Its other days have the same time of day, up to the start of tomorrow. */
@@ -73,7 +73,7 @@ function createDaySlider(firstDay: Date, choose: (from: Date, to: Date) => void)
 /** A line of what opens above a marker. With `open`, its value is a link. */
 export interface PlaceInfoLine {
   label: string;
-  value: MarkupValue;
+  value: string | number;
   open?: () => void;
 }
 
@@ -81,7 +81,14 @@ export interface PlaceInfoLine {
  * What opens above a marker: "Info" and what is known of the place, line by line. A link leads away from the map, which
  * closes: as a window, it would lie over what comes.
  */
-export function createPlaceInfo(lines: readonly PlaceInfoLine[]): ClickableText {
+export function createPlaceInfo(lines: readonly PlaceInfoLine[]): PlaceInfo {
+  return {
+    label: lines.map(({ label, value }) => text('joined.label', [label, value])).join(', '),
+    create: () => drawPlaceInfo(lines),
+  };
+}
+
+function drawPlaceInfo(lines: readonly PlaceInfoLine[]): ClickableText {
   const functions: (() => void)[] = [];
   const rows = lines.map(({ label, value, open }) => {
     if (!open) return markup`<div>${textMarkup('joined.label', [label, value])}</div>`;

@@ -7,6 +7,7 @@ import {
   GridLayer,
   type LatLngTuple,
   Map as Leaflet,
+  type LeafletEventHandlerFn,
   type LeafletMouseEvent,
   Marker,
   type PathOptions,
@@ -99,6 +100,9 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
         this.isMovedByClient = false;
       },
     });
+    this.map.on('zoom viewreset', () => {
+      this.map.eachLayer((layer) => layer instanceof Pin && layer.setLatLng(layer.getLatLng()));
+    });
   }
 
   private showTiles(tileAddress: string): TileLayer {
@@ -168,7 +172,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
 
   addMarker({ position, el, draggable = false, onDragEnd }: MarkerOptions): MapMarker {
     const icon = new DivIcon({ html: el, className: 'mapMarker', iconSize: undefined });
-    const marker = new Marker(toPair(position), { icon, draggable, keyboard: false, bubblingMouseEvents: true });
+    const marker = new Pin(toPair(position), { icon, draggable, keyboard: false, bubblingMouseEvents: true });
     if (onDragEnd) marker.on('dragend', onDragEnd);
     marker.addTo(this.map);
     return {
@@ -214,6 +218,13 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
 }
 
 export const createLeafletMap: MapProvider = (el, options) => new LeafletMap(el, options);
+
+/** Leaflet looks through all listeners for each new one, which takes long with thousands: the map places its markers. */
+class Pin extends Marker {
+  override getEvents(): Record<string, LeafletEventHandlerFn> {
+    return {};
+  }
+}
 
 class Tiles extends TileLayer {
   constructor(

@@ -13,19 +13,23 @@ import type { InteractiveMap, MapMarker } from './interactive-map.ts';
 /** Markers that are drawn here and not loaded: they are there without a connection, too. */
 const DRAWN: Record<string, string> = { 'maps_marker.png': 'person', 'maps_marker_red.png': 'item' };
 
+/** Copied for each marker: a map can have thousands. */
+const drawnPin = createDiv('mapPin');
+setContent(
+  drawnPin,
+  markup`<svg viewBox="0 0 50 50" aria-hidden="true"><path d="M25 47.5C25 47.5 9.5 31.5 9.5 18.5a15.5 15.5 0 0 1 31 0C40.5 31.5 25 47.5 25 47.5z"/><circle cx="25" cy="18.5" r="6"/></svg>`,
+);
+
 /** The usual marker, whose tip is the place: blue for people, red for items, or one of the client's other pictures. */
 export function createPin(file = 'maps_marker.png'): HTMLElement {
-  const pin = createDiv('mapPin');
   const kind = DRAWN[file];
   if (kind) {
+    const pin = drawnPin.cloneNode(true) as HTMLElement;
     pin.classList.add(kind);
-    setContent(
-      pin,
-      markup`<svg viewBox="0 0 50 50" aria-hidden="true"><path d="M25 47.5C25 47.5 9.5 31.5 9.5 18.5a15.5 15.5 0 0 1 31 0C40.5 31.5 25 47.5 25 47.5z"/><circle cx="25" cy="18.5" r="6"/></svg>`,
-    );
-  } else {
-    pin.style.backgroundImage = cssUrl(getImageUrl(file));
+    return pin;
   }
+  const pin = createDiv('mapPin');
+  pin.style.backgroundImage = cssUrl(getImageUrl(file));
   return pin;
 }
 

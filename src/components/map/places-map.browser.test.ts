@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Button } from '../../base/button.ts';
+import { Component } from '../../base/component.ts';
 import { Container } from '../../base/container.ts';
 import { middle, swipe, touch } from '../../base/testing/finger.ts';
 import { registerFake } from '../../base/testing/registry-fake.ts';
@@ -9,7 +10,7 @@ import { App } from '../../core/app.ts';
 import { AppRes } from '../../core/texts.ts';
 import { Position } from '../../model/location.ts';
 import { project } from './geo.ts';
-import { type MapViewConfig, type PlaceMarker, PlacesMap } from './places-map.ts';
+import { type MapViewConfig, type PlaceInfo, type PlaceMarker, PlacesMap } from './places-map.ts';
 
 const ZURICH = new Position(47.3769, 8.5417);
 const TILES = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}#{z}/{x}/{y}`;
@@ -114,10 +115,12 @@ test('the place of a locked item stays where it is', async () => {
   expect(pins()).toEqual([]);
 });
 
+const say = (html: string): PlaceInfo => ({ label: html, create: () => Component.create({ html }) });
+
 test('shows all places with what is known of them, one at a time, as text', async () => {
   const markers: PlaceMarker[] = [
-    { position: ZURICH, info: '<b>Van</b>', circle: { radius: 3, color: '#ff0000' } },
-    { position: new Position(46.948, 7.4474), info: 'Boat' },
+    { position: ZURICH, info: say('<b>Van</b>'), circle: { radius: 3, color: '#ff0000' } },
+    { position: new Position(46.948, 7.4474), info: say('Boat') },
   ];
   // Screens are filled before they are seen.
   await show({ location: ZURICH, markers: { markers, zoom: 4 } }, '', true);
@@ -141,8 +144,8 @@ test('shows all places with what is known of them, one at a time, as text', asyn
 
 test('what is known of a place can hold a button, for the finger and the mouse', async () => {
   const open = vi.fn();
-  const info = Container.create({ items: [Button.create({ text: 'Open', handler: open })] });
-  await show({ location: ZURICH, markers: [{ position: ZURICH, info }] });
+  const create = (): Container => Container.create({ items: [Button.create({ text: 'Open', handler: open })] });
+  await show({ location: ZURICH, markers: [{ position: ZURICH, info: { label: 'Van', create } }] });
   await swipe(middle(pins()[0]!));
   await until(() => expect(button('Open')).toBeDefined());
   await swipe(middle(button('Open')));
@@ -152,7 +155,7 @@ test('what is known of a place can hold a button, for the finger and the mouse',
 });
 
 test('after a click on a marker the map stays where it is, wherever the mouse goes', async () => {
-  await show({ location: ZURICH, markers: [{ position: ZURICH, info: 'Van' }] });
+  await show({ location: ZURICH, markers: [{ position: ZURICH, info: say('Van') }] });
   await userEvent.click(pins()[0]!);
   await until(() => expect(screen.el.querySelector('.leaflet-popup')).toBeTruthy());
   const place = middle(pins()[0]!);

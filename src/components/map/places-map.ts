@@ -1,9 +1,8 @@
 import './places-map.css';
 import { Button } from '../../base/button.ts';
-import { Component } from '../../base/component.ts';
+import type { Component } from '../../base/component.ts';
 import { Container } from '../../base/container.ts';
 import { endSignal } from '../../base/end-signal.ts';
-import type { MarkupValue } from '../../base/markup.ts';
 import type { ViewConfig } from '../../base/panel-lifecycle.ts';
 import { dispatch } from '../../base/registry.ts';
 import { getDemoConfig } from '../../core/hints.ts';
@@ -24,9 +23,16 @@ export interface PlaceMarker {
   draggable?: boolean;
   /** File name of its picture. */
   src?: string;
-  /** Opens above the marker when it is tapped. What can be used there is a component, which ends with the marker. */
-  info?: MarkupValue | Component;
+  info?: PlaceInfo;
   circle?: MapCircle;
+}
+
+/** Opens above a marker when it is tapped. */
+export interface PlaceInfo {
+  /** What the marker is called for those who can't see it. */
+  label: string;
+  /** Made with the first tap, since a map can have thousands of markers. It ends with the marker. */
+  create: () => Component;
 }
 
 /** Markers alone, or with the wish to see all of them. */
@@ -74,6 +80,8 @@ export class PlacesMap extends MapView {
   private isPicking = false;
   /** Ends what was placed with it. */
   private placed = new AbortController();
+  /** What has opened above the markers. */
+  private infos: Component[] = [];
 
   protected override initComponent(): void {
     super.initComponent();
@@ -99,7 +107,7 @@ export class PlacesMap extends MapView {
       Container.create({ cls: 'mapButtons', items: [...this.createButtons(), this.controls] }),
     );
     this.addListener('press', (position) => this.onPress(position));
-    this.own(() => endSignal(this.placed));
+    this.own(() => this.endPlaced());
     this.showPlaces(this.viewConfig);
   }
 
@@ -135,12 +143,17 @@ export class PlacesMap extends MapView {
   // ---------------------------------------------------------------------------------------------- markers and circles
 
   clearMarkers(): void {
-    endSignal(this.placed);
+    this.endPlaced();
     this.placed = new AbortController();
     for (const drawing of [...this.markers, ...this.circles]) drawing.remove();
     this.markers = [];
     this.circles = [];
     this.waiting = [];
+  }
+
+  private endPlaced(): void {
+    endSignal(this.placed);
+    for (const info of this.infos.splice(0)) info.destroy();
   }
 
   addMarkersToMap(markers: PlaceMarkers = []): void {
@@ -165,10 +178,13 @@ export class PlacesMap extends MapView {
     const marker = map.addMarker({ position, el, draggable, onDragEnd: () => this.saveButton.enable() });
     this.markers.push(marker);
     if (!info) return;
-    const content = info instanceof Component ? info : Component.create({ html: info });
-    this.placed.signal.addEventListener('abort', () => content.destroy());
-    el.ariaLabel = content.el.textContent;
+    el.ariaLabel = info.label;
+    let content: Component | undefined;
     onMarkerTap(el, this.placed.signal, () => {
+      if (!content) {
+        content = info.create();
+        this.infos.push(content);
+      }
       marker.showInfo(content.el);
       content.markRendered();
     });
