@@ -255,6 +255,9 @@ describe('the focus', () => {
     expect(focused()).toBe('Row 2');
     store.remove(store.getAt(1) as Row);
     expect(focused()).toBe('Row 3');
+    store.removeAll();
+    store.loadRecords(createRows(5));
+    expect(focused()).toBe('Row 1');
   });
 
   it('goes on from where the user has scrolled to', async () => {
@@ -271,6 +274,15 @@ describe('the focus', () => {
     rows.focus();
     expect(document.activeElement).toBe(rows);
   });
+});
+
+it('a search bar above the rows comes back when the last row goes', async () => {
+  list = showList(createRows(3), { hasSearchField: true, searchFieldConfig: { hideSearchBar: true } });
+  const bar = list.searchField?.el as HTMLElement;
+  expect(top(bar)).toBeLessThan(0);
+  await swipe([200, 300], [200, 250], [200, 200]);
+  list.store.removeAll();
+  await until(() => expect(top(bar)).toBeGreaterThanOrEqual(0));
 });
 
 describe('buttons behind a row', () => {

@@ -79,7 +79,7 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
   protected override afterLayout(): void {
     super.afterLayout();
     this.openSearch();
-    if (!this.hasScrolled) this.hideSearchBar();
+    this.hideSearchBar();
   }
 
   protected override onWidthChange(isFirst: boolean): void {
@@ -110,7 +110,7 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
     super.afterRefresh();
     if (!this.rendered) return;
     this.scroller.updateBoundary();
-    if (!this.hasScrolled) this.hideSearchBar();
+    this.hideSearchBar();
     this.fireEvent('afterrefresh', this);
   }
 
@@ -306,11 +306,12 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
     this.search?.search();
   }
 
-  /** Scrolls what stands above the rows out of view before the list is seen. */
+  /** Scrolls what stands above the rows out of view before the list is seen. Without rows, it can't be out of view. */
   private hideSearchBar(): void {
     if (!this.searchFieldConfig.hideSearchBar || this.isShownInFullscreen) return;
-    if (this.scroller.container.clientHeight === 0) return;
     const row = this.getFirstNode('notFirstNode');
+    if (!row) this.scroller.minHeight = 0;
+    if (this.hasScrolled || this.scroller.container.clientHeight === 0) return;
     if (row) {
       const top = this.getTop(row) - this.getHeaderHeight();
       this.scroller.minHeight = this.scroller.container.clientHeight + top;

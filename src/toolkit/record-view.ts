@@ -281,14 +281,19 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
 
   protected override beforeRefresh(): void {
     super.beforeRefresh();
-    const row = document.activeElement && this.getRow(document.activeElement);
-    this.focusedIndex = row ? indexOfRow(row) : -1;
+    const { activeElement, body } = document;
+    const row = activeElement && this.getRow(activeElement);
+    if (row) this.focusedIndex = indexOfRow(row);
+    else if (activeElement !== body) this.focusedIndex = -1;
   }
 
   /** The focus stays on its row, or in its place when the row is gone. */
   protected override afterRefresh(): void {
     super.afterRefresh();
     const { focusedIndex, activeRecord, rows, shown } = this;
+    // A list is emptied before other rows come.
+    if (shown.length === 0) return;
+    this.focusedIndex = -1;
     if (focusedIndex < 0 || rows.el.contains(document.activeElement)) return;
     const place = activeRecord ? this.getPlace(activeRecord) : -1;
     rows.getRow(place < 0 ? Math.min(focusedIndex, shown.length - 1) : place)?.focus({ preventScroll: true });
