@@ -1,11 +1,14 @@
 import './chosen-rows.css';
+import type { Code } from '../base/code.ts';
 import { BasePanel } from '../base/panel.ts';
 import { ItemIcon } from '../components/item-icon.ts';
+import { getFirstLetter } from '../core/helpers.ts';
 import { getImageUrl } from '../core/urls.ts';
 
 export interface Chosen {
   name: string;
   image?: string;
+  itemCode?: Code;
 }
 
 /** What has been chosen so far, in that order; a cross takes it out again. */
@@ -30,14 +33,16 @@ export class ChosenRows<K> extends BasePanel {
     if (added.length > 0) this.scroller?.scrollTo({ x: this.body.scrollWidth });
   }
 
-  private addIcon(key: K, { name, image }: Chosen): void {
+  private addIcon(key: K, { name, image, itemCode }: Chosen): void {
+    // Everybody has a picture. Items without one have their letter, groups a sign.
+    const hasLetter = !image && itemCode !== undefined;
     const icon = ItemIcon.create({
       cls: 'chosenRow',
       text: name,
       size: { width: 64, height: 68 },
       image,
-      mask: image ? '' : getImageUrl('Button_3.png'),
-      textOver: false,
+      mask: image || hasLetter ? '' : getImageUrl('Button_3.png'),
+      textOver: hasLetter && getFirstLetter(name),
       imageBorderRadius: 32,
       hasDeleteBadge: () => this.onRemove(key),
     });
