@@ -1,4 +1,4 @@
-import type { UserProfileAnswer, UserStatistics } from '../../src/core/protocol.ts';
+import type { LanguageCode, UserProfileAnswer, UserStatistics } from '../../src/core/protocol.ts';
 import { getUser } from '../accounts.ts';
 import { isKnown, isReserved, rememberFound } from '../acquaintances.ts';
 import { Refused, type UserCall } from '../calls.ts';
@@ -6,9 +6,10 @@ import type { Database } from '../database.ts';
 import { type ItemRow, settingsOf } from '../items/item.ts';
 import { isReleased, previewItem } from '../items/preview.ts';
 import { userPath } from '../path.ts';
+import { text } from '../texts.ts';
 
 /** A person with the items that he offers to everybody. Others see him when they have met him, or when he offers some. */
-export default userPath('userProfile', ({ params, user, service: { db } }: UserCall): UserProfileAnswer => {
+export default userPath('userProfile', ({ params, user, langCode, service: { db } }: UserCall): UserProfileAnswer => {
   const userCode = params.number('userCode') ?? 0;
   const person = getUser(db, userCode);
   if (person?.deleted !== 0) throw new Refused();
@@ -26,16 +27,24 @@ export default userPath('userProfile', ({ params, user, service: { db } }: UserC
   const object = { userCode, name, picture, online: 0 as const, items, foreignItems: [] };
   return {
     success: true,
-    object: { ...object, ...(user.superUser === 1 && { statistics: countEntries(db, userCode) }) },
+    object: { ...object, ...(user.superUser === 1 && { statistics: countEntries(db, userCode, langCode) }) },
   };
 });
 
+/** What can be counted, by the key of its name. */
+const tables = {
+  items: 'items',
+  bookings: 'bookings',
+  'item.costs.title': 'costs',
+  'item.movement': 'movements',
+  'item.button.notes': 'notes',
+};
+
 /** The items that somebody has made, and how much he has entered into all that he shares. */
-function countEntries(db: Database, userCode: number): UserStatistics {
+function countEntries(db: Database, userCode: number, langCode: LanguageCode): UserStatistics {
   const count = (table: string): number =>
     db.get<{ count: number }>(`SELECT count(*) AS count FROM ${table} WHERE userCode = ?`, userCode)!.count;
-  const tables = { Items: 'items', Bookings: 'bookings', Costs: 'costs', Trips: 'movements', Notes: 'notes' };
-  return Object.fromEntries(Object.entries(tables).map(([name, table]) => [name, count(table)]));
+  return Object.fromEntries(Object.entries(tables).map(([name, table]) => [text(langCode, name), count(table)]));
 }
 
 function listReleased(db: Database, userCode: number): ItemRow[] {

@@ -11,7 +11,7 @@ import { HeaderElement } from '../components/header-element.ts';
 import { App } from '../core/app.ts';
 import { getDistanceOf2Points } from '../core/numbers.ts';
 import type { ItemPreview, UserProfileAnswer, UserStatistics } from '../core/protocol.ts';
-import { text } from '../core/texts.ts';
+import { text, writeLabel } from '../core/texts.ts';
 import { tellUnanswered } from '../core/unanswered.ts';
 import { getUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -129,8 +129,10 @@ export class ViewSearchUserProfile extends Panel {
   private createStatistics(): Component[] {
     const { statistics } = this.viewConfig;
     if (!App.config.superUser || !statistics) return [];
-    const lines = Object.entries(statistics).map(([name, value]) => markup`<div>${name}: ${value}</div>`);
-    return [Component.create({ cls: 'profileStatistics', html: markup`<b>Statistics:</b>${lines}` })];
+    const lines = Object.entries(statistics).map(([name, value]) => markup`<div>${writeLabel(name, value)}</div>`);
+    return [
+      Component.create({ cls: 'profileStatistics', html: markup`<b>${text('item.edit.statistics')}:</b>${lines}` }),
+    ];
   }
 
   private createOptions(user: User): FieldSet[] {

@@ -3,7 +3,7 @@ import { today } from '../../base/clock.ts';
 import { Component } from '../../base/component.ts';
 import { markup } from '../../base/markup.ts';
 import { describeDays, getTomorrow } from '../../core/dates.ts';
-import { text, textMarkup } from '../../core/texts.ts';
+import { text, textMarkup, writeLabel } from '../../core/texts.ts';
 import { ClickableText } from '../../toolkit/clickable-text.ts';
 import { DoubleSlider } from '../../toolkit/double-slider.ts';
 import type { MapPopUp, MapSheet } from './map-screens.ts';
@@ -83,7 +83,7 @@ export interface PlaceInfoLine {
  */
 export function createPlaceInfo(lines: readonly PlaceInfoLine[]): PlaceInfo {
   return {
-    label: lines.map(({ label, value }) => text('joined.label', [label, value])).join(', '),
+    label: lines.map(({ label, value }) => writeLabel(label, value)).join(', '),
     create: () => drawPlaceInfo(lines),
   };
 }
