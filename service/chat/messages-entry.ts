@@ -2,10 +2,12 @@ import type { Conversation, SyncEntry } from '../../src/core/protocol.ts';
 import type { Database } from '../database.ts';
 import type { SyncRequest } from '../sync-subject.ts';
 import { type ConversationRow, type Range, readConversation } from './conversations.ts';
-import { type MessageRow, newestChatCode } from './post.ts';
+import { channelOf, type MessageRow, newestChatCode } from './post.ts';
 
-/** How many messages come at a time; the client asks for those before. */
-const PAGE = 10;
+/** So many messages of each conversation come with a log-in: mostly nobody looks at more. */
+const FIRST = 10;
+/** So many come at most when the client asks for those before, or when somebody hasn't read them yet. */
+const PAGE = 50;
 
 type Conversations = Record<string, Conversation>;
 
@@ -22,11 +24,12 @@ export function messagesEntries(db: Database, request: SyncRequest): SyncEntry[]
   if (older && asked) history[nameOf(asked)] = readConversation(db, asked, { before: older.before, limit: PAGE });
   for (const row of changedConversations(db, request)) {
     if (since === 0) {
-      add(db, news, row, { limit: PAGE });
+      // The one before tells where the unread ones begin.
+      add(db, news, row, { limit: Math.min(PAGE, Math.max(FIRST, countNews(db, row) + 1)) });
       continue;
     }
     const hasJoined = row.joinRev > since;
-    if (hasJoined) add(db, history, row, { before: row.readUpTo + 1, limit: PAGE });
+    if (hasJoined) add(db, history, row, { before: row.readUpTo + 1, limit: FIRST });
     const after = Math.max(messagesSince, hasJoined ? row.readUpTo : 0);
     add(db, news, row, { after, except: tempKey?.newKey });
   }
@@ -52,6 +55,14 @@ export function readMessagesEntry(db: Database, { userCode, since }: SyncRequest
 function add(db: Database, conversations: Conversations, row: ConversationRow, range: Range): void {
   const conversation = readConversation(db, row, range);
   if (conversation.messages.length > 0) conversations[nameOf(row)] = conversation;
+}
+
+/** How many messages there are from the first on that somebody else wrote and the user hasn't read. */
+function countNews(db: Database, { userCode, itemCode, otherCode, readUpTo }: ConversationRow): number {
+  const channel = channelOf(itemCode, userCode, otherCode);
+  const sql = `SELECT count(*) AS count FROM messages WHERE channel = ? AND chatCode >=
+    (SELECT min(chatCode) FROM messages WHERE channel = ? AND chatCode > ? AND fromUserCode <> ?)`;
+  return db.get<{ count: number }>(sql, channel, channel, readUpTo, userCode)!.count;
 }
 
 function nameOf({ itemCode, otherCode }: ConversationRow): string {

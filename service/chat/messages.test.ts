@@ -42,15 +42,22 @@ test('a message is confirmed once, however often it is sent, and its sender hear
   expect(anna.tree.syncTime, 'nothing new to read is no change').toBe(syncTime);
 });
 
-test('a conversation begins with its newest messages, and older ones come when they are asked for', async () => {
+test('a conversation begins with what is new in it, and older messages come when they are asked for', async () => {
   const { mia, anna, itemCode } = await gather();
-  for (let count = 1; count <= 25; count++) {
+  for (let count = 1; count <= 75; count++) {
     await mia.ask('chatDataUser', { action: 'insert', itemCode, chatUserCode: 1, message: `Message ${count}` });
+    if (count !== 60) continue;
+    for (const reader of [mia, anna]) {
+      await reader.ask('chatDataUser', { action: 'pullUnReadMessages', itemCode, chatUserCode: 1 });
+    }
   }
+  const name = `${itemCode}||1`;
+  expect((await mia.startAgain()).conversations.get(name)!.messages.size, 'nothing is new to her').toBe(10);
   const tree = await anna.startAgain();
-  const conversation = tree.conversations.get(`${itemCode}||1`)!;
+  const conversation = tree.conversations.get(name)!;
+  // The one before tells where the new ones begin.
   expect([...conversation.messages.values()].map(({ text }) => text)).toEqual(
-    Array.from({ length: 10 }, (_, index) => `Message ${25 - index}`),
+    Array.from({ length: 16 }, (_, index) => `Message ${75 - index}`),
   );
   const texts = () => [...conversation.messages.values()].map(({ text }) => text).filter((text) => text !== '');
   while (conversation.hasMore) {
@@ -58,7 +65,7 @@ test('a conversation begins with its newest messages, and older ones come when t
     const params = { itemCode, userCode: '', oldestMessage, sy_ts: tree.syncTime, sy_id: tree.messageKey };
     tree.apply((await anna.send('chatData', params)).sync!);
   }
-  expect(texts()).toHaveLength(25);
+  expect(texts()).toHaveLength(75);
 });
 
 test('a picture keeps its shape and is there for the others', async () => {

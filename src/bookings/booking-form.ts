@@ -359,7 +359,14 @@ export class FormShare extends RecordForm {
       if (this.isDestroyed) return;
       this.endButton.setLoading(false);
       if (success) this.leave();
+      else this.listenTo(lookup('TreeStore'), 'AppStoreItemSharesChanged', () => this.leaveWhenEnded());
     });
+  }
+
+  /** Where the answer was lost, the next news tell that the booking has ended all the same. */
+  private leaveWhenEnded(): void {
+    const isRunning = this.getItem().getFirstShare(this.opened.data.userCode)?.isRunning();
+    if (!isRunning && !this.isGone) this.leave();
   }
 
   private onDeleteAction(): void {

@@ -1,4 +1,4 @@
-import { now, today } from '../base/clock.ts';
+import { HOUR, MINUTE, now, today } from '../base/clock.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { App } from './app.ts';
 import { writeDate } from './date-format.ts';
@@ -149,9 +149,14 @@ export function getNiceTime(
   const { nowRange, delimiter = ',', shortStyle, noSeconds } = options;
   if (nowRange && Math.abs(difference) < nowRange) return text('date.now');
 
+  const isCountedUp = noSeconds || mostUnits === 1;
+  let span = Math.abs(difference);
+  // A minute more makes the hour full: "3 h", not "2 h 60 min".
+  if (isCountedUp && (span < HOUR || mostUnits > 1) && span % HOUR >= 59 * MINUTE) span += HOUR - (span % HOUR);
+
   let words = '';
   let written = 0;
-  for (const [unit, amount] of spanUnits(Math.abs(difference))) {
+  for (const [unit, amount] of spanUnits(span)) {
     if (unit === 'day' && written === 0 && options.tomorrowYesterday && (isTomorrow(start) || isYesterday(start))) {
       const withTime = options.tomorrowYesterdayWithTime;
       return getSimpleTime(start, { yesterdayTime: withTime, tomorrowTime: withTime });
@@ -161,7 +166,7 @@ export function getNiceTime(
       if (written > 0) break;
       continue;
     }
-    const shown = unit === 'minute' && (noSeconds || mostUnits === 1) ? amount + 1 : amount;
+    const shown = unit === 'minute' && isCountedUp ? amount + 1 : amount;
     const separator = unit === 'minute' && shortStyle ? ' ' : `${delimiter} `;
     words += (written > 0 ? separator : '') + unitText(unit, shown, relative, shortStyle);
     written++;

@@ -217,6 +217,8 @@ describe.each(['Europe/Berlin', 'America/New_York'])('with the device in %s', (z
     [-2 * 3600 * SECOND, 1, true, {}, '2 hours! ago'],
     [2 * DAY, 1, true, {}, 'in 2 days!'],
     [30 * SECOND, 2, true, { noSeconds: true }, 'now'],
+    [3 * 3600 * SECOND - 30 * SECOND, 2, true, { noSeconds: true }, 'in 3 hours!'],
+    [30 * SECOND - 3600 * SECOND, 1, true, {}, '1 hour ago'],
     [-30 * SECOND, 2, true, { nowRange: 60 * SECOND }, 'now'],
     [500, 2, false, {}, ''],
     [3600 * SECOND + 600 * SECOND, 2, false, { shortStyle: true, delimiter: '' }, '1 hour.short 10 minutes.short'],
