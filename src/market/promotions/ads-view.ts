@@ -161,7 +161,11 @@ export class ViewAds extends Panel {
     }
     const img = document.createElement('img');
     img.alt = '';
-    for (const event of ['load', 'error'] as const) holder.listen(img, event, () => this.onImageLoad());
+    holder.listen(img, 'load', () => this.onImageLoad());
+    holder.listen(img, 'error', () => {
+      img.remove();
+      this.onImageLoad();
+    });
     img.src = source;
     holder.el.append(img);
     return holder;

@@ -3,7 +3,7 @@ import './promotion-form.css';
 import { Button } from '../../base/button.ts';
 import { Component } from '../../base/component.ts';
 import { dispatch } from '../../base/registry.ts';
-import { openView, registerView } from '../../base/views.ts';
+import { openView, preloadViews, registerView } from '../../base/views.ts';
 import { PositionPicker } from '../../components/map/position-picker.ts';
 import { isShown, type PictureEntry, type StoredPicture } from '../../components/pictures/picture-entry.ts';
 import { PictureLib } from '../../components/pictures/picture-strip.ts';
@@ -98,6 +98,8 @@ export class ViewPromotion extends Panel {
       }),
     );
     sendEventTracking({ page: 'about' });
+    // The preview works without a connection, too. What can't be loaded now is asked for when it is shown.
+    preloadViews(['panelAds', 'panelSheetColorPicker']).catch(() => {});
   }
 
   // --------------------------------------------------------------------------------------------------- the fields
