@@ -5,6 +5,7 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
+import { App } from '../core/app.ts';
 import { removeFocus } from '../core/focus.ts';
 import { text } from '../core/texts.ts';
 import { List } from '../toolkit/list.ts';
@@ -160,9 +161,11 @@ export class Menu {
 }
 
 export function askForLogout(): void {
+  const question = text('app.menu.logout.alert.text');
+  const isRecording = App.config.itemTracking.isTrackingActive;
   alert({
     title: text('logout'),
-    msg: text('app.menu.logout.alert.text'),
+    msg: isRecording ? `${question} ${text('logout.recording')}` : question,
     returnFunction: {
       fn: (answer) => {
         if (answer === 'yes') dispatch({ controller: 'controllerApp', action: 'logout' });
