@@ -22,7 +22,7 @@ export function issuePromotion(db: Database, user: User, perDay: number): Promot
   const place = guessPlace(db, user);
   const candidates = db.all<Promotion>(
     `SELECT promotions.* FROM promotions WHERE status = ${ACTIVE} ORDER BY
-      (SELECT max(createTime) FROM promotionShowings AS seen WHERE seen.promoCode = promotions.promoCode AND seen.userCode = ?),
+      (SELECT max(adShowCode) FROM promotionShowings AS seen WHERE seen.promoCode = promotions.promoCode AND seen.userCode = ?),
       promoCode DESC`,
     user.userCode,
   );
