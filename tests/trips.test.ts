@@ -162,7 +162,7 @@ test('others see where the item goes, also when its driver has to log in again, 
 
   await mia.locator('.placesMap').getByRole('button', { name: 'Back' }).click();
   await mia.getByText('Log out').click();
-  await mia.getByText('You are recording a trip. It is deleted then.').waitFor();
+  await mia.getByText('You are recording a trip. If you log out now, it is deleted.').waitFor();
   await mia.getByRole('button', { name: 'Yes' }).click();
   await mia.getByRole('button', { name: 'Sign up' }).waitFor();
   expect(await mia.locator('.recordPosition').count()).toBe(0);
