@@ -95,7 +95,10 @@ test('who logs out while the service is gone is logged out all the same, and for
   const service = await Service.start();
   const page = await openBrowser(service, 'tablet');
   await stayLoggedIn(page, 'mia@example.org');
+  // Something that could not be saved would be told first.
+  const saved = page.waitForResponse('**/userData');
   await refuseHints(page);
+  await (await saved).finished();
   const aid = await page.evaluate(() => localStorage.getItem('vexa.com.app.aid'));
   expect(await opensAccount(service, aid)).toBe(true);
   await service.stop();

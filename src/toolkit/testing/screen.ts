@@ -118,7 +118,13 @@ const standIns: { [K in ControllerName]?: Parameters<typeof registerFake<K>>[1] 
       client.shown.push({ view, viewConfig });
     },
   },
-  StoreViewHistory: { goBack: client.goBack, add: nothing, clearHistory: nothing, applyToViewConfig: () => true },
+  StoreViewHistory: {
+    goBack: client.goBack,
+    add: nothing,
+    clearHistory: nothing,
+    clearScrollCache: nothing,
+    applyToViewConfig: () => true,
+  },
   controllerOfflineStore: { initStore: nothing },
   menuToolbar: { create: () => Component.create({ dock: 'bottom' }) },
   startApp: { startApp: client.startApp },

@@ -1,0 +1,40 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
+import { App } from '../core/app.ts';
+import { Item } from '../model/item.ts';
+import { setRecords } from '../model/testing/records.ts';
+import { client, press, showScreen } from '../toolkit/testing/screen.ts';
+import { FormShare } from './booking-form.ts';
+
+const ME = 1;
+const HOUR = 3600;
+const time = Math.floor(Date.now() / 1000);
+
+beforeEach(() => void Object.assign(App.config, { myUserCode: ME, hasConnection: true }));
+
+function book(item: Item, toDate: number, closeTime?: number): void {
+  const booking = { shareCode: 3, userCode: ME, fromDate: time - HOUR, toDate, closeTime, bookingType: 0 };
+  setRecords(item, { bookings: [booking] });
+  item.finishUpdate();
+}
+
+test('a booking whose end seemed to fail is left as soon as the news tell that it has ended', async () => {
+  const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
+  book(item, time + HOUR);
+  let tell: (() => void) | undefined;
+  const addListener = vi.fn((event: string, listener: () => void) => {
+    if (event === 'AppStoreItemSharesChanged') tell = listener;
+    return () => {};
+  });
+  registerFake('TreeStore', { getItem: () => item, getUser: () => undefined, addListener: addListener as never });
+  registerFake('itemOptions', { showItemOptions: ({ callback }) => callback?.(false, { success: false }) });
+  showScreen(FormShare, { itemObject: item, data: item.getBooking(3) } as never);
+  press('End booking');
+  await until(() => expect(tell).toBeDefined());
+  tell?.();
+  expect(client.goBack, 'it still runs').not.toHaveBeenCalled();
+  book(item, time, time);
+  tell?.();
+  expect(client.goBack).toHaveBeenCalledOnce();
+});
