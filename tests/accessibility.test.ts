@@ -3,7 +3,11 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { closeHints, logIn, openBrowser, refuseHints, Service } from './journey.ts';
 
-const RULES = { runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'] };
+const RULES = {
+  runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'],
+  // Who talks to the computer says what stands on a control.
+  rules: { 'label-content-name-mismatch': { enabled: true } },
+};
 /** As long as a transition may take on a busy machine. */
 const PATIENCE = 10_000;
 
@@ -99,6 +103,8 @@ test('the screens of an item and of the tab bar can be used by everybody', async
   await walk.look('.checkListEditor .x-list-item');
   await page.locator('.buttonCancel:visible').click();
   await walk.back('#panelItemFormBookings');
+  await walk.open('#panelItemForm', 'Position & Trips', '#panelItemFormLocation .itemLocationMap');
+  await walk.back('#panelItemFormLocation');
   await walk.back('#panelItemForm');
   await walk.back('#panelItem');
   await closeHints(page);

@@ -4,6 +4,9 @@ import type { GestureEvent } from './gestures.ts';
 import { Observable } from './observable.ts';
 import type { ScrolledAxis } from './scroll-area.ts';
 
+/** Where nothing can be scrolled, a mouse finds no scroll bar. Content that never outgrows its room reports no sizes. */
+const NEEDLESS = 'x-scrollbar-needless';
+
 export interface IndicatorConfig {
   /** The look: "dark", or "light" for dark ground. */
   ui?: string;
@@ -51,7 +54,7 @@ export class Indicator extends Observable<IndicatorEvents> {
     { ui = 'dark', useRegionHelper = true }: IndicatorConfig = {},
   ) {
     super();
-    this.el.className = `x-scrollbar x-scrollbar-${type} x-scrollbar-${ui}`;
+    this.el.className = `x-scrollbar x-scrollbar-${type} x-scrollbar-${ui} ${NEEDLESS}`;
     this.el.ariaHidden = 'true';
     if (useRegionHelper) this.createTrack();
     container.append(this.el);
@@ -60,7 +63,7 @@ export class Indicator extends Observable<IndicatorEvents> {
 
   private createTrack(): void {
     const track = document.createElement('div');
-    track.className = `x-desktop-scrollbar x-desktop-scrollbar-${this.type}`;
+    track.className = `x-desktop-scrollbar x-desktop-scrollbar-${this.type} ${NEEDLESS}`;
     track.ariaHidden = 'true';
     track.addEventListener('tap', (event) => {
       event.stopEvent();
@@ -95,13 +98,13 @@ export class Indicator extends Observable<IndicatorEvents> {
     return this.type === 'vertical' ? pageY - scrollY - top : pageX - scrollX - left;
   }
 
-  /** Tells how long the track is now. Where nothing can be scrolled, a mouse finds no scroll bar. */
+  /** Tells how long the track is now. */
   updateIndicatorSizes({ container, range }: ScrolledAxis, start: number, margin: number): void {
     this.track = { start: start + margin, end: container - margin };
-    this.el.classList.toggle('x-scrollbar-needless', range === 0);
+    this.el.classList.toggle(NEEDLESS, range === 0);
     const { dragRegionHelper } = this;
     if (!dragRegionHelper) return;
-    dragRegionHelper.classList.toggle('x-scrollbar-needless', range === 0);
+    dragRegionHelper.classList.toggle(NEEDLESS, range === 0);
     dragRegionHelper.style[this.type === 'vertical' ? 'top' : 'left'] = `${start}px`;
   }
 

@@ -74,6 +74,19 @@ test('it opens where the unread messages begin, however many they are', () => {
   expect(end.getBoundingClientRect().bottom).toBeLessThan(board.list.el.getBoundingClientRect().bottom);
 });
 
+test('a screen reader says what others write while the conversation is open', () => {
+  const board = showScreen(ViewMessages, { content: createChat(0, 3) });
+  const heard = (): string => board.el.querySelector('[role=status]')!.textContent!;
+  expect(heard()).toBe('');
+  const createTime = new Date(Date.UTC(2026, 0, 2));
+  board.addNewMessages([{ chatCode: 5001, fromUserCode: 1, text: 'My own', createTime }]);
+  expect(heard()).toBe('');
+  board.addNewMessages([{ chatCode: 5002, fromUserCode: ANNA, text: 'The keys are in the hall', createTime }]);
+  expect(heard()).toContain('The keys are in the hall');
+  board.addNewMessages([{ chatCode: 5003, fromUserCode: ANNA, text: 'Have fun', createTime }]);
+  expect(heard()).toBe('Have fun');
+});
+
 test('who types on at once after "Send" has sent what stood there before', async () => {
   const onSendMessage = vi.fn();
   const { el } = showScreen(ViewMessages, { content: createChat(), chatable: true, onSendMessage });

@@ -1,8 +1,9 @@
 import './message-board.css';
 import { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
+import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
-import type { Markup } from '../base/markup.ts';
+import { type Markup, markup } from '../base/markup.ts';
 import type { ActiveElement } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import { hasView, openView, registerView } from '../base/views.ts';
@@ -82,6 +83,7 @@ export class ViewMessages extends Panel {
   declare list: BoardList;
   private toolbar!: Toolbar;
   private composer!: Composer;
+  private readonly spoken = Component.create({ cls: 'spokenMessages', role: 'status' });
   private toggleLoadOlderMessages!: Button;
   private readonly copyPanel = new CopyPanel();
   private readonly store = BoardStore.create();
@@ -125,7 +127,7 @@ export class ViewMessages extends Panel {
       sendpicture: (picture) => this.sending.onSubmitPicture(picture),
     });
     this.composer.setVisible(Boolean(this.viewConfig.chatable), false);
-    this.addDocked(this.toolbar, this.composer);
+    this.addDocked(this.toolbar, this.spoken, this.composer);
     sendEventTracking({ page: 'messages' });
   }
 
@@ -288,10 +290,25 @@ export class ViewMessages extends Panel {
     if (!rows[0] || !codesOf(rows[0]).includes(String(first.chatCode))) last?.notifyWatchers();
     this.store.add(...rows);
     const isMine = ({ fromUserCode }: MessageData): boolean => sameCode(fromUserCode, App.config.myUserCode);
-    if (this.unread > 0) this.unread += added.filter((message) => !isMine(message)).length;
+    const others = added.filter((message) => !isMine(message));
+    if (this.unread > 0) this.unread += others.length;
+    if (others.length > 0) this.speak(others);
     const isOwn = isMine(first);
     if (!isOwn && Number(App.config.userConfig?.inAppNotificationSound) === 1) playSound('inAppNotification.mp3');
     if (isOwn || range - position < NEAR_END) this.setScrollerToBottom(true);
+  }
+
+  /** A screen reader says what arrives, without leaving what somebody is doing. */
+  private speak(messages: readonly MessageData[]): void {
+    const said = messages.map(({ chatCode, text: typed }) => {
+      const record = this.store.findRow(chatCode);
+      const row = record && this.list.getNode(record);
+      // Of several messages in one bubble, the last is new.
+      const part = row?.querySelector<HTMLElement>('.cMB:last-child') ?? row;
+      // biome-ignore lint/performance/useDomNodeTextContent: keeps the words of neighbouring elements apart
+      return part?.innerText ?? typed ?? '';
+    });
+    this.spoken.setHTML(markup`${said.join('\n')}`);
   }
 
   private onMessagesChanged(messages: readonly MessageData[], older: boolean): void {

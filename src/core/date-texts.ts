@@ -47,6 +47,7 @@ const WRITTEN_DAYS = {
   ofThisYear: { day: 'numeric', month: 'long' },
   ofOtherYear: { day: 'numeric', month: 'short', year: 'numeric' },
   withWeekday: { weekday: 'long', day: 'numeric', month: 'long' },
+  inFull: { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' },
 } as const satisfies Record<string, Intl.DateTimeFormatOptions>;
 const dayFormats = new Map<string, Intl.DateTimeFormat>();
 
@@ -64,6 +65,11 @@ function writeOutDay(date: Date, kind: keyof typeof WRITTEN_DAYS): string {
 /** "Friday 1 March", for a heading. */
 export function writeDayHeading(date: Date): string {
   return beginLine(writeOutDay(date, 'withWeekday'));
+}
+
+/** "Friday 1 March 2027", for who doesn't see the calendar around it. */
+export function writeDayInFull(date: Date): string {
+  return writeOutDay(date, 'inFull');
 }
 
 export interface SimpleTimeOptions {

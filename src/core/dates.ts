@@ -17,6 +17,7 @@ export {
   type NiceTimeOptions,
   type SimpleTimeOptions,
   writeDayHeading,
+  writeDayInFull,
 } from './date-texts.ts';
 export * from './days.ts';
 export { getLocalePattern } from './locale-pattern.ts';

@@ -63,6 +63,7 @@ export class Viewport extends CardPanel {
     super.initComponent();
     this.tabletMode = this.isTabletMode();
     this.getTargetEl().append(this.appContainer.el, createMeasuringField());
+    this.getTargetEl().role = 'main';
     this.appContainer.owner = this;
     this.addListener('cardswitch', () => this.cardSwitched());
     this.appContainer.addListener('cardswitch', () => this.cardSwitched());

@@ -166,9 +166,9 @@ describe('bookings', () => {
       booking(3, 'Anna', new Date(2026, 0, 1), new Date(2026, 3, 28, 12)),
     ]);
     expect(bars('.busy')).toEqual(['0: 0 + 1.5 Anna', '5: 5.5 + 1.5 <b>Ben</b>', '6: 0 + 1.5']);
-    expect(cell('2026-6-7').ariaLabel).toBe('Sunday, June 7, 2026, <b>Ben</b>');
-    expect(cell('2026-6-9').ariaLabel).toBe('Tuesday, June 9, 2026, <b>Ben</b> 00:00–12:00');
-    expect(cell('2026-6-10').ariaLabel).toBe('Wednesday, June 10, 2026');
+    expect(cell('2026-6-7').ariaLabel).toBe('Sunday, 7 June 2026, <b>Ben</b>');
+    expect(cell('2026-6-9').ariaLabel).toBe('Tuesday, 9 June 2026, <b>Ben</b> 00:00–12:00');
+    expect(cell('2026-6-10').ariaLabel).toBe('Wednesday, 10 June 2026');
   });
 
   it('are in the way of a period or not', () => {

@@ -1,6 +1,5 @@
 import { App } from '../../core/app.ts';
-import { formatDate, getTomorrow } from '../../core/dates.ts';
-import { AppRes } from '../../core/texts.ts';
+import { formatDate, getTomorrow, writeDayInFull } from '../../core/dates.ts';
 import type { TimeBar } from './time-bars.ts';
 
 /**
@@ -8,12 +7,10 @@ import type { TimeBar } from './time-bars.ts';
  * for one day after the other.
  */
 export function describeDays(bookings: readonly TimeBar[]): (day: Date) => string {
-  const language = AppRes.getLang() ?? 'en';
-  const format = new Intl.DateTimeFormat(language, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' });
   return (day) => {
     const end = getTomorrow(day);
     const own = bookings.filter(({ fromDate, toDate }) => fromDate < end && toDate > day);
-    return [format.format(day), ...own.map((booking) => describeBooking(booking, day, end))].join(', ');
+    return [writeDayInFull(day), ...own.map((booking) => describeBooking(booking, day, end))].join(', ');
   };
 }
 
