@@ -202,7 +202,7 @@ export class FormShare extends RecordForm {
     this.receiver = this.createReceiver();
     this.info = this.createInfo();
     const items = [this.fromDate, this.toDate, ...this.repeat.components, this.receiver, this.info];
-    return FieldSet.create({ title: text('booking.form.title.own'), items });
+    return FieldSet.create({ title: text(`booking.form.title.${this.isBlocked ? 'blocked' : 'own'}`), items });
   }
 
   private createReceiver(): TextFieldOptionUser {

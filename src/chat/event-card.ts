@@ -93,12 +93,16 @@ export function drawHeader(icon: Icon, title: string, source: EventSource, chang
 export function drawSource({ name, picture, time }: EventSource): Markup {
   return markup`<div class="from">${picture && markup`<img src="${picture}" alt="" loading="lazy">`}<span class="fromName">${name}</span>${
     name && markup`<span class="fromBreak">,</span>`
-  } <span class="displayTime" data-time="${time.getTime()}">${writeDistance(time)}</span></div>`;
+  } <span class="displayTime" data-time="${time.getTime()}">${writeDistance(time, name)}</span></div>`;
 }
 
-/** "25 minutes ago"; it is written anew every minute. */
-export function writeDistance(time: Date): string {
-  return getSimpleTime(time, { week: true, yesterdayTime: true, withinLastHour: 12, withinLastSecond: 60 });
+const WORDS = ['date.now.big', 'date.yesterday', 'tomorrow'];
+
+/** "25 minutes ago", or "yesterday, 19:00" after a name; it is written anew every minute. */
+export function writeDistance(time: Date, name?: string | null): string {
+  const words = getSimpleTime(time, { week: true, yesterdayTime: true, withinLastHour: 12, withinLastSecond: 60 });
+  const isWithinLine = name && WORDS.some((key) => words.startsWith(text(key)));
+  return isWithinLine ? words.charAt(0).toLocaleLowerCase() + words.slice(1) : words;
 }
 
 // --------------------------------------------------------------------------------------------------------- bookings

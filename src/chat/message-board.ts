@@ -435,7 +435,8 @@ export class ViewMessages extends Panel {
     // "Today" has become "yesterday".
     if (this.store.isOtherDay()) this.list.refresh();
     for (const el of this.list.el.querySelectorAll<HTMLElement>('.displayTime')) {
-      el.textContent = writeDistance(new Date(Number(el.dataset.time)));
+      const name = el.parentElement?.querySelector('.fromName')?.textContent;
+      el.textContent = writeDistance(new Date(Number(el.dataset.time)), name);
     }
   }
 

@@ -75,7 +75,7 @@ test('a reset closes only what the user chooses of what is not balanced', async 
   await until(() => expect(rows()).toHaveLength(2));
   expect(rows().map(({ textContent }) => textContent?.replace(/\s+/g, ' ').trim())).toEqual([
     expect.stringContaining('1,234.50'),
-    expect.stringContaining('1.50h'),
+    expect.stringContaining('1.50 h'),
   ]);
   const reset = [...shown()!.querySelectorAll<HTMLButtonElement>('.kv-button')][0]!;
   const isDisabled = (): boolean => reset.ariaDisabled === 'true';

@@ -41,11 +41,11 @@ function listUnbalanced(item: Item): BalanceOption[] {
   }
   if (item.isOn('hasMovement') && !item.isMovementsBalanced()) {
     const kind = item.hasMotorHours() ? 'item.motorhours' : 'item.movement';
-    const value = amount(item.getMovementPerPersonAsObject().getNewest().totalAllUsers) + item.getDistanceUnit();
+    const value = `${amount(item.getMovementPerPersonAsObject().getNewest().totalAllUsers)} ${item.getDistanceUnit()}`;
     options.push({ id: 'movement', name: text(kind), text: text(`${kind}.total`), value });
   }
   if (item.isOn('hasBookings') && !item.isBookingsBalanced()) {
-    const value = `${amount(item.getBookingsPerPersonAsObject().getNewest().totalAllUsers)}h`;
+    const value = text('date.hour.short', [amount(item.getBookingsPerPersonAsObject().getNewest().totalAllUsers)]);
     options.push({
       id: 'booking',
       name: text('item.edit.bookings'),
