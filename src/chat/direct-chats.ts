@@ -3,6 +3,7 @@ import type { Code } from '../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { hasView, openView, registerView } from '../base/views.ts';
+import { drawNewsCount } from '../components/news-count.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { formatDate, getSimpleTime } from '../core/dates.ts';
 import { getDemoConfig } from '../core/hints.ts';
@@ -171,9 +172,7 @@ function drawRow(row: ChatRow): Markup {
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
         <div class="ux-standard-list-time">${createTime && getSimpleTime(createTime)}</div></div>
-      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${subName && markup`<b>${subName}:</b> `}${summarize(row)}</div>${
-        badges > 0 && markup`<div class="newsIndicator">${badges}</div>`
-      }</div>
+      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${subName && markup`<b>${subName}:</b> `}${summarize(row)}</div>${drawNewsCount(badges)}</div>
     </div><div class="option_narrow"></div></div>`;
 }
 

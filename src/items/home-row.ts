@@ -1,6 +1,8 @@
 import { type Markup, markup } from '../base/markup.ts';
 import { drawItemPicture } from '../components/member-row.ts';
+import { drawNewsCount } from '../components/news-count.ts';
 import { getSimpleTime } from '../core/dates.ts';
+import { text } from '../core/texts.ts';
 import type { ItemRow, TitleRow } from './home-rows.ts';
 import type { PersonRow } from './home-search.ts';
 import type { FoundRow } from './item-search.ts';
@@ -21,15 +23,18 @@ export function drawHomeRow(row: HomeRow): Markup {
   const isFree = group?.id === 'available';
   return markup`<div class="ux-standard-list-item-wrapper ${badges > 0 && 'hasBadges'}">${isFree && markup`<span class="selectBox"></span>`}${
     WITH_PICTURE.includes(group?.id) &&
-    drawItemPicture(row.picture, name, isUnavailable && markup`<div class="statusIndicator"></div>`)
+    drawItemPicture(
+      row.picture,
+      name,
+      isUnavailable &&
+        markup`<div class="statusIndicator" role="img" aria-label="${text('item.statistics.itemTotalUseage.gauge')}"></div>`,
+    )
   }<div class="ux-standard-list-content">
       <div class="ux-standard-list-line">${isTracking && markup`<span class="trackingMark"></span>`}
         <div class="ux-standard-list-title ${isUnavailable && 'unavailable'}">${name}</div>
         <div class="ux-standard-list-time">${createTime && getSimpleTime(createTime)}</div>
       </div>
-      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${getMessage(row)}</div>${
-        badges > 0 && markup`<div class="newsIndicator">${badges}</div>`
-      }</div>
+      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${getMessage(row)}</div>${drawNewsCount(badges)}</div>
     </div>${
       swipeButtonsRight.length > 0 && markup`<div class="ux-list-button ux-list-button-swipeIndicator"></div>`
     }${!isFree && markup`<div class="option_narrow"></div>`}</div>`;

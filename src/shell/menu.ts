@@ -3,6 +3,7 @@ import { Container } from '../base/container.ts';
 import { markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { drawNewsCount } from '../components/news-count.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
@@ -87,7 +88,7 @@ export class Menu {
           userPic ? markup`<img src="${picRef}" alt="">` : markup`<span class="menuIcon" data-mask="${picRef}"></span>`
         }</span><span class="name ellipsis_container">${name}</span>${
           newsIndicator > 0 &&
-          markup`<span class="x-field-clear-container option_narrow_container"><span class="newsIndicator">${newsIndicator}</span></span>`
+          markup`<span class="x-field-clear-container option_narrow_container">${drawNewsCount(newsIndicator)}</span>`
         }`,
     });
     const codeAt = (index: number): number => this.store.getAt(index)?.data.code ?? MENU.items;
