@@ -137,6 +137,15 @@ test('whoever closes the question while his position is looked for ends nothing'
   expect(send).not.toHaveBeenCalled();
 });
 
+test('a trip that goes on while its end is chosen is shown as far as it has come', async () => {
+  const item = makeItem({});
+  item.startTracking(52.5, 13.4, 7);
+  lookup('itemOptions').showItemOptions({ item });
+  await until(() => expect(find('.selected')[0]?.textContent).toContain('0.00 km'));
+  item.addTrack({ coords: { latitude: 52.51, longitude: 13.4 }, distanceDelta: 1110 });
+  await until(() => expect(find('.selected')[0]?.textContent).toContain('1.11 km'));
+});
+
 test('after a lost answer the user decides whether the same end is sent again', async () => {
   lookup('itemOptions').showItemOptions({ item: makeItem({}), mode: 'endbook', callback: done });
   await type('10');

@@ -21,7 +21,7 @@ import type { Position } from '../model/location.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
 import { DistanceEntry } from './distance-entry.ts';
-import { getItemOptions, type UseOption, type UseOptionsConfig } from './use-options.ts';
+import { describeTrip, getItemOptions, type UseOption, type UseOptionsConfig } from './use-options.ts';
 
 export type EndOfUseAnswer = Partial<ClientAnswer> & { success: boolean; firstId?: Code };
 
@@ -126,8 +126,17 @@ class EndOfUse {
       this.showCheckList();
       this.refreshOkButton();
     });
+    panel.listenTo(this.item, 'TrackingPointAdded', () => this.updateTrip());
     // A button answers before the question is gone.
     panel.addListener('destroy', () => new DelayedTask(() => this.isSent || this.answer({ success: false })).delay(0));
+  }
+
+  /** It goes on while the user chooses. */
+  private updateTrip(): void {
+    const { item, options } = this;
+    const trip = this.rows.find(({ data }) => data.id === 'movement');
+    trip?.set(describeTrip(item, options.userCode));
+    this.updatePrice();
   }
 
   private get selection() {

@@ -67,7 +67,7 @@ export function getItemOptions(
   return { options, checklist: readCheckList(item) };
 }
 
-function describeTrip(item: Item, userCode: Code): UseOption {
+export function describeTrip(item: Item, userCode = App.config.myUserCode as Code): UseOption {
   const { distance, movementCode } = item.tracking;
   const price = item.getPriceForDistance(distance, userCode);
   const key = 'item.tracking.record.stop.message.option.movement';
