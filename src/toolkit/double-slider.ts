@@ -2,6 +2,7 @@ import type { ComponentEvents } from '../base/component.ts';
 import type { GestureEvent } from '../base/gestures.ts';
 import { getSimpleTime } from '../core/date-texts.ts';
 import { addDays, sameDay } from '../core/days.ts';
+import { text, writeLabel } from '../core/texts.ts';
 import { FloatingSelection } from './floating-selection.ts';
 import { SliderBase, type Thumb } from './slider-base.ts';
 
@@ -62,8 +63,10 @@ export class DoubleSlider extends SliderBase {
     return this.valueMapper ? this.valueMapper.getDisplayValue(value) || '' : String(value);
   }
 
+  /** Both thumbs have the slider's name, so each says which end it is. */
   private describeValue(thumb: Thumb, value: number): void {
-    this.describe(thumb, this.getDisplayValue(value));
+    const end = text(thumb.sliderIndex === 0 ? 'from' : 'to');
+    this.describe(thumb, writeLabel(end, this.getDisplayValue(value)));
   }
 
   /** The value stands above the thumb, where the finger doesn't hide it. */

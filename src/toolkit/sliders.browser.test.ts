@@ -4,13 +4,17 @@ import { Container } from '../base/container.ts';
 import { middle, swipe } from '../base/testing/finger.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import { DoubleSlider } from './double-slider.ts';
 import { Slider } from './slider.ts';
 import type { SliderBase, Thumb } from './slider-base.ts';
 
 let holder: Container;
 
-beforeAll(() => registerFake('screenServices', { removeFocus: () => 0 }));
+beforeAll(() => {
+  loadTexts();
+  registerFake('screenServices', { removeFocus: () => 0 });
+});
 afterEach(() => holder.destroy());
 
 /** The track is 340 pixels long, so thumbs have 300 to move on. */
@@ -104,6 +108,6 @@ describe('a double slider', () => {
     expect(slider.setValue(toSteps(new Date(2025, 0, 1), new Date(2026, 2, 29))).getValue()).toEqual([0, 2]);
     slider.setLabel('Time');
     const { ariaLabel, ariaValueText } = slider.getThumb(1)!.el;
-    expect([ariaLabel, ariaValueText]).toEqual(['Time', mapper.getDisplayValue(2)]);
+    expect([ariaLabel, ariaValueText]).toEqual(['Time', `To: ${mapper.getDisplayValue(2)}`]);
   });
 });
