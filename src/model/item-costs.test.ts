@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { App } from '../core/app.ts';
+import type { ItemSetting } from '../core/protocol.ts';
 import { Item } from './item.ts';
 import { setRecords } from './testing/records.ts';
 
@@ -10,9 +11,10 @@ beforeAll(() => {
   App.config.myUserCode = ANNA;
 });
 
-function makeItem(costs: object[], bookings: object[] = [], movements: object[] = [], hasCosts = 1): Item {
+function makeItem(costs: object[], bookings: object[] = [], movements: object[] = [], settings: object = {}): Item {
   const item = new Item({ itemCode: 10 });
-  item.setConfig('hasCosts', hasCosts, true);
+  const values = Object.entries({ hasCosts: 1, ...settings }).map(([name, value]) => ({ name, value }) as ItemSetting);
+  item.setConfig(values, undefined, true);
   const members = [ANNA, BEN, CLARA, OWNER].map((userCode) => ({ userCode, name: `${userCode}` }));
   setRecords(item, { members, costs, bookings, movements });
   item.finishUpdate();
@@ -119,9 +121,14 @@ test('where members are hidden, what somebody hidden has booked counts for those
 });
 
 test('costs count from the moment in which the item has them again', () => {
-  const item = makeItem([expense], [], [], 0);
+  const item = makeItem([expense], [], [], { hasCosts: 0 });
   expect(balances(item)).toEqual([0, 0, 0, 0]);
   item.setConfig('hasCosts', 1, true);
   item.finishUpdate();
+  expect(balances(item)).toEqual([60, -30, -30, 0]);
+});
+
+test('expenses from before are still owed while only the use of the item costs something', () => {
+  const item = makeItem([expense], [], [], { hasCosts: 0, valuePricePerHour: 2 });
   expect(balances(item)).toEqual([60, -30, -30, 0]);
 });

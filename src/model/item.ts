@@ -291,12 +291,13 @@ export class Item extends Observable<ItemEvents> {
 
   /**
    * At the end of an update: who bears which part of the costs follows from what was booked and driven by now. While
-   * the item has no costs that waits, since they may be switched on again.
+   * the item shows no costs that waits, since they may be switched on again. It shows them also where only its use costs
+   * something: the expenses from before are settled with that.
    */
   finishUpdate(): void {
     if (this.shares.store.hasWholeDays !== this.isOn('isBooking24h')) this.reloadShares();
     const { bookings, costs, movement } = this.updatedObjects;
-    if (!(bookings || costs || movement) || !this.isOn('hasCosts')) return;
+    if (!(bookings || costs || movement) || !(this.isOn('hasCosts') || this.isOn('hasPricePer'))) return;
     this.costs.store.updateCostExplainPath();
     this.fireBalanceChange();
     this.updatedObjects = { bookings: false, costs: false, movement: false };
