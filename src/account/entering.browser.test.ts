@@ -87,6 +87,19 @@ describe('the log-in form', () => {
     ]);
   });
 
+  test.each([
+    ['', 11],
+    ['Mia', 2],
+  ])('whoever has no name yet is asked for it after the log-in: "%s"', async (name, status) => {
+    client.answers = { weblogin: { aid: 'token' }, init: { sync: { data: [{ code: 0, object: { name } }] } } };
+    showScreen(ViewWelcomeWeb, { mode: 'signIn' });
+    type('email', email);
+    type('password', 'abc');
+    press('Log in');
+    await until(() => expect(client.startApp).toHaveBeenCalledOnce());
+    expect(App.config.appStatus).toBe(status);
+  });
+
   test('a sign-up is kept for a restart without anything secret', async () => {
     showScreen(ViewWelcomeWeb, { mode: 'signOn', confirmationCode: '123' });
     type('email', email);

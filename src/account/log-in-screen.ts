@@ -251,7 +251,9 @@ export class ViewWelcomeWeb extends Panel {
         else this.onUnanswered();
         return;
       }
-      activateAccount({ aid, uid, authBy: USER_IDENTIFICATION_WEB, remember });
+      // Who has left the page before he gave his name is asked for it now.
+      const newUser = answer.sync?.data.some(({ code, object }) => code === 0 && object.name === '');
+      activateAccount({ aid, uid, authBy: USER_IDENTIFICATION_WEB, remember, newUser });
       dispatch({ controller: 'controllerOfflineStore', action: 'initStore', data: answer });
       if (answer.config?.lang) setAppLanguage(answer.config.lang);
       lookup('TreeStore').initTree(answer.sync, () =>
