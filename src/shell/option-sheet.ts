@@ -62,7 +62,10 @@ export class OptionSheet extends BaseSheet {
       open().push(this.createRow({ text: typeof this.cancel === 'string' ? this.cancel : text('cancel') }, true));
       groups.push([]);
     }
-    if (this.title) open().push(Component.create({ cls: 'title x-field', html: this.title }));
+    if (this.title) {
+      this.el.ariaLabel = this.title;
+      open().push(Component.create({ cls: 'title x-field', html: this.title }));
+    }
     for (const element of this.elements) {
       if (element === 'break') groups.push([]);
       else open().push(element instanceof Component ? element : this.createRow(element));

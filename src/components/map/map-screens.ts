@@ -1,6 +1,7 @@
 import type { Layout } from '../../base/container.ts';
 import type { PanelLifecycle } from '../../base/panel-lifecycle.ts';
 import { registerView } from '../../base/views.ts';
+import { text } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import { Panel } from '../../toolkit/panel.ts';
 import { Sheet } from '../../toolkit/sheet.ts';
@@ -22,6 +23,7 @@ function withMap<B extends ScreenBase>(Base: B) {
   return class extends Base {
     override layout: Layout = 'fit';
     override backgroundNoForm = true;
+    override ariaLabel = text('app.demo.viewItemLocation1.title');
     declare viewConfig: TrackMapConfig;
     places!: TrackMap;
 
