@@ -49,7 +49,7 @@ export class MapView extends Container {
 
   protected override initComponent(): void {
     this.canvas.className = 'mapCanvas';
-    this.canvas.ariaLabel = text('app.intro.story.page2.textMap');
+    this.canvas.ariaLabel = text('app.demo.viewItemLocation1.title');
     this.canvas.setAttribute('role', 'application');
     this.el.append(this.canvas);
     this.locateButton = this.createLocateButton();
