@@ -7,7 +7,7 @@ import { loadTexts } from '../core/testing/texts.ts';
 import { decodeReferences } from '../core/texts.ts';
 import { readChatEvent } from '../model/chat-event.ts';
 import { Item } from '../model/item.ts';
-import { drawEventCard } from './event-card.ts';
+import { drawEventCard, writeDistance } from './event-card.ts';
 
 const ME = 5;
 const ANNA = 6;
@@ -79,4 +79,12 @@ test.each<[what: string, card: string, object: object]>([
   ['a payment names who gets it', '20 € to Anna <b>', cost(-1, { ct: 2, v: 20, s: [ANNA] })],
 ])('%s', (_what, card, object) => {
   expect(read(object)).toBe(card);
+});
+
+test.each([
+  [26, 'Yesterday, 11:00', 'yesterday, 11:00'],
+  [24, 'Tuesday, 11:00', 'Tuesday, 11:00'],
+])('a word for a day is small after a name, a weekday keeps its capital (%i March)', (day, alone, afterName) => {
+  const time = new Date(2026, 2, day, 11);
+  expect([writeDistance(time), writeDistance(time, 'Ben')]).toEqual([alone, afterName]);
 });
