@@ -46,6 +46,7 @@ test('an invitation that could not be accepted can be accepted again', async () 
 test('the state of the item changes in the second in which a booking begins', () => {
   vi.useFakeTimers({ now: Date.UTC(2026, 5, 11, 10, 0, 30) });
   item.invitation_accepted = true;
+  item.setConfig('hasBookings', 1, true);
   const times = { fromDate: '2026-06-11 10:02 UTC', toDate: '2026-06-11 11:00 UTC' };
   const booking = { shareCode: 5, userCode: 2, bookingType: 0, interval: 0, closeTime: null, ...times };
   setRecords(item, { bookings: [booking] });

@@ -37,7 +37,8 @@ const mustClose = { isBookOnBookingNotClosedAllowed: 0 };
 
 function makeItem({ settings, data, bookings = [] }: Case): Item {
   const item = new Item({ itemCode: 10, request_accepted: true, invitation_accepted: true, ...data });
-  for (const [name, value] of Object.entries({ isApproved: 1, ...settings })) item.setConfig(name, value, true);
+  const values = { isApproved: 1, hasBookings: 1, ...settings };
+  for (const [name, value] of Object.entries(values)) item.setConfig(name, value, true);
   const rows = bookings.map(({ from, to, ...booking }, index) => {
     const times = { fromDate: NOW + from * HOUR, toDate: NOW + to * HOUR };
     return { shareCode: index + 1, userCode: ANNA, bookingType: 0, ...booking, ...times };
@@ -61,6 +62,7 @@ const statuses: [text: string, available: boolean, item: Case][] = [
   ['In use, free again: in 1 hour', false, { bookings: [{ from: -1, to: 1.4 }] }],
   ['You are using it, ends: in 2 hours', false, { bookings: [{ from: -1, to: 2, userCode: ME }] }],
   ['Booked, free again: in 2 hours', false, { settings: { isAnonymized: 1 }, bookings: [{ from: -1, to: 2 }] }],
+  ['Available', true, { settings: { hasBookings: 0 }, bookings: [{ from: -1, to: 2 }] }],
   ['Available', true, { bookings: [{ from: -1, to: 2, closeTime: NOW }] }],
   ['Available', true, { bookings: [{ from: -2, to: -1 }] }],
   ['Booking not yet ended', false, { settings: mustClose, bookings: [{ from: -2, to: -1 }] }],

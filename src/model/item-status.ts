@@ -48,23 +48,28 @@ export function isActive(item: UsableItem, withInvitation = false): boolean {
 /** Whether somebody could take the item now. */
 export function isAvailable(item: UsableItem): boolean {
   if (!isActive(item) || hasOpenBookings(item)) return false;
-  const booking = item.getFirstShare();
+  const booking = getNextBooking(item);
   if (!booking) return true;
   const time = today();
   return time < (booking.data.fromDate as Date) || time > (booking.data.toDate as Date);
 }
 
+/** The one that runs, or the next. While bookings are switched off, those that are left stand in nobody's way. */
+function getNextBooking(item: UsableItem): ModelShares | undefined {
+  return item.isOn('hasBookings') ? item.getFirstShare() : undefined;
+}
+
 /** Where the item or the tenant wants one booking closed before the next begins: whether one isn't. */
 function hasOpenBookings(item: UsableItem): boolean {
   const setting = 'isBookOnBookingNotClosedAllowed';
-  if (item.isOn(setting) && MandantConfig.getConfigValue(setting)) return false;
+  if (!item.isOn('hasBookings') || (item.isOn(setting) && MandantConfig.getConfigValue(setting))) return false;
   return item.getFinishedBookings(true).length > 0 || item.getFirstShare(null, true) !== undefined;
 }
 
 export function getStatus(item: UsableItem): ItemStatus {
   const obstacle = getObstacle(item);
   if (obstacle !== undefined) return { available: false, statusText: obstacle };
-  const nextBooking = item.getFirstShare();
+  const nextBooking = getNextBooking(item);
   const available = isAvailable(item);
   if (available) {
     return {

@@ -195,7 +195,7 @@ function checkBookings(item: Item, plain: PlainItem, random: RandomItems, zone: 
     expect(item.getFinishedBookings(false, userCode).map(toTime)).toEqual(finished.map(written));
   }
 
-  const { mustWait, isActive, ...status } = findStatus(plain, times, now);
+  const { mustWait, isActive, ...status } = findStatus(plain, plain.settings.hasBookings ? times : [], now);
   const { nextBooking, ...described } = item.getStatus();
   expect({ ...described, nextBooking: nextBooking && nameBooking(nextBooking) }).toEqual(status);
   expect([item.isActive(), item.isAvailable()]).toEqual([isActive, status.available]);
