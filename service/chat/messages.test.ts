@@ -174,3 +174,29 @@ test('members who are hidden from each other only hear what changes their own ba
   });
   expect(JSON.stringify(messages)).not.toContain(String(anna.userCode));
 });
+
+test('no id of his own brings somebody to what others have sent', async () => {
+  const { mia, anna, running } = await gather();
+  const stranger = await TestUser.signUp(running, 'Zoe');
+  const file = await sharp({ create: { width: 40, height: 30, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const { chatCode } = await anna.ask(
+    'chatDataUser',
+    { action: 'insert', itemCode: 0, chatUserCode: mia.userCode },
+    file,
+  );
+  const itemCode = await shareItem(stranger, []);
+  // Another kind of record with the same code, under the id that her own message will have.
+  for (let firstId = 0; firstId < Number(chatCode); ) {
+    const insertId = firstId + 1 === chatCode ? `${itemCode} temp_1` : undefined;
+    ({ firstId } = (await stranger.ask('itemNotesData', {
+      action: 'insert',
+      itemCode,
+      title: 'Keys',
+      insertId,
+    })) as never);
+  }
+  const claim = { action: 'insert', itemCode, chatUserCode: 1, message: 'Hello', tempKey: 'temp_1' };
+  expect(await stranger.ask('chatDataUser', claim)).not.toHaveProperty('fileName');
+});

@@ -38,8 +38,9 @@ export function newestChatCode(db: Database): number {
   return db.get<{ key: number }>('SELECT ifnull(max(chatCode), 0) AS key FROM messages')!.key;
 }
 
-export function getMessage(db: Database, chatCode: number): MessageRow | undefined {
-  return db.get<MessageRow>('SELECT * FROM messages WHERE chatCode = ?', chatCode);
+/** A message that the user has sent himself. */
+export function getOwnMessage(db: Database, userCode: number, chatCode: number): MessageRow | undefined {
+  return db.get<MessageRow>('SELECT * FROM messages WHERE chatCode = ? AND fromUserCode = ?', chatCode, userCode);
 }
 
 /** Adds a message to a conversation and answers its code. */

@@ -84,8 +84,10 @@ export function mayComment(db: Database, membership: Membership, noteCode: numbe
   return mayWrite(membership) && getNote(db, membership.item.itemCode, noteCode) !== undefined;
 }
 
-export function getComment(db: Database, itemNoteChatCode: number): CommentRow | undefined {
-  return db.get<CommentRow>('SELECT * FROM noteComments WHERE itemNoteChatCode = ?', itemNoteChatCode);
+/** A comment that the user has written himself. */
+export function getOwnComment(db: Database, userCode: number, itemNoteChatCode: number): CommentRow | undefined {
+  const sql = 'SELECT * FROM noteComments WHERE itemNoteChatCode = ? AND fromUserCode = ?';
+  return db.get<CommentRow>(sql, itemNoteChatCode, userCode);
 }
 
 /** Notes are read by everybody, so members who are hidden from each other write none. */

@@ -3,7 +3,7 @@ import { addOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { confirmChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
 import { mayWriteTo } from '../chat/partners.ts';
-import { channelOf, EVERYBODY, getMessage, postMessage, readMessages } from '../chat/post.ts';
+import { channelOf, EVERYBODY, getOwnMessage, postMessage, readMessages } from '../chat/post.ts';
 import { noteAdded } from '../events.ts';
 import { readTitle } from '../items/input.ts';
 import { memberItem } from '../items/item.ts';
@@ -30,7 +30,8 @@ async function insert(call: UserCall): Promise<MessageAnswer> {
   if (tempKey) {
     sync.tempKey = { messagesObjectKey: `${itemCode}||${otherCode}`, oldKey: tempKey, newKey: chatCode };
   }
-  return { success: true, chatCode, ...confirmChatPicture(call, picture, getMessage(db, chatCode)?.object) };
+  const { object } = getOwnMessage(db, user.userCode, chatCode) ?? {};
+  return { success: true, chatCode, ...confirmChatPicture(call, picture, object) };
 }
 
 /** An open conversation asks for news all the time: what has come by now is read. */

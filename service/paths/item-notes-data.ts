@@ -4,7 +4,7 @@ import { Refused, type UserCall } from '../calls.ts';
 import { confirmChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
 import { readNumber, readTitle } from '../items/input.ts';
 import { changeableItem, memberItem } from '../items/item.ts';
-import { addComment, addNote, changeNote, getComment, getNote, mayComment, removeNote } from '../items/notes.ts';
+import { addComment, addNote, changeNote, getNote, getOwnComment, mayComment, removeNote } from '../items/notes.ts';
 import { userPath } from '../path.ts';
 
 /** Notes on items, and what members say to them. */
@@ -53,5 +53,6 @@ async function comment(call: UserCall): Promise<MessageAnswer> {
   const chatCode = addOnce(db, user.userCode, insertId && `note ${noteCode} ${insertId}`, () => {
     return addComment(db, membership, noteCode, { text, chatObject });
   });
-  return { success: true, chatCode, ...confirmChatPicture(call, chatObject, getComment(db, chatCode)?.chatObject) };
+  const stored = getOwnComment(db, user.userCode, chatCode)?.chatObject;
+  return { success: true, chatCode, ...confirmChatPicture(call, chatObject, stored) };
 }
