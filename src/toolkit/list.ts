@@ -325,9 +325,11 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
   private snapSearchBar(): void {
     const row = this.getFirstNode();
     const top = row ? this.getTop(row) : 0;
-    const { y } = this.scroller.getOffset();
-    if (y >= top || y <= 0) return;
-    this.scroller.scrollTo({ y: top - SNAP_HEIGHT < y ? top : 0 }, true);
+    const { position, range } = this.scroller.getAxis('vertical');
+    // Sizes are whole pixels, positions aren't.
+    if (position > top - 1 || position <= 0) return;
+    const canHide = range > top - 1;
+    this.scroller.scrollTo({ y: canHide && top - SNAP_HEIGHT < position ? top : 0 }, true);
   }
 
   protected override onDestroy(): void {
