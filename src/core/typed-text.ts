@@ -3,7 +3,8 @@ import { writeLabel } from './texts.ts';
 
 type TextInput = HTMLInputElement | HTMLTextAreaElement;
 
-const KEPT = 'textarea, input:not([type=password], [type=search], [type=checkbox], [type=radio], [type=range])';
+const SECRET = '[type=password], [autocomplete=one-time-code]';
+const KEPT = `textarea, input:not(${SECRET}, [type=search], [type=checkbox], [type=radio], [type=range], [type=file])`;
 
 /** What the user has typed into, as opposed to what a form has filled in. */
 const typed = new WeakSet<EventTarget>();
