@@ -20,15 +20,6 @@ export function letClickCome(): void {
 
 function onPointerDown({ isPrimary }: PointerEvent): void {
   if (isPrimary) letClickCome();
-  showFocus(false);
-}
-
-/**
- * Once something was typed, the browser takes the focus that a touch leads to for the keyboard's, and would frame the
- * icon or row to which one comes back.
- */
-function showFocus(isByKeyboard: boolean): void {
-  document.documentElement.classList.toggle('byPointer', !isByKeyboard);
 }
 
 function stopUnwanted(event: MouseEvent): void {
@@ -60,7 +51,6 @@ function onDragStart(event: Event): void {
 
 if (typeof document !== 'undefined') {
   document.addEventListener('pointerdown', onPointerDown, { capture: true });
-  document.addEventListener('keydown', () => showFocus(true), { capture: true });
   for (const name of ['mousedown', 'mouseup', 'click'] as const) {
     document.addEventListener(name, stopUnwanted, { capture: true });
   }

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { until } from './testing/until.ts';
 import './tokens.css';
 import './base.css';
+import './button.css';
 import { cancelGestures, type GestureName, makeTappable, slideBetween } from './gestures.ts';
 import { type Point, swipe, tapAt, touch } from './testing/finger.ts';
 
@@ -229,15 +230,19 @@ test("a touch whose end got lost doesn't spoil the next one", async () => {
   expect(log.join(' ')).toBe(`tapstart tapcancel ${TAP}`);
 });
 
-test('what a tap leads back to has no frame, also after something was typed', async () => {
-  control.tabIndex = 0;
-  const getFrame = (): string => {
-    control.blur();
-    control.focus();
-    return getComputedStyle(control).outlineStyle;
-  };
-  await userEvent.keyboard('a');
-  expect(getFrame()).toBe('solid');
-  await swipe(middle);
-  expect(getFrame()).toBe('none');
-});
+test.each(['', 'kv-button'])(
+  'what a tap leads back to has no frame, also after something was typed: "%s"',
+  async (cls) => {
+    control.className = cls;
+    control.tabIndex = 0;
+    const getFrame = (): string => {
+      control.blur();
+      control.focus();
+      return getComputedStyle(control).outlineStyle;
+    };
+    await userEvent.keyboard('a');
+    expect(getFrame()).toBe('solid');
+    await swipe(middle);
+    expect(getFrame()).toBe('none');
+  },
+);

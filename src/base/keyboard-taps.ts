@@ -30,7 +30,10 @@ function onClick(event: MouseEvent): void {
 
 let isKeyLast = false;
 
-/** Whether the user last pressed a key. A control that gets the focus is marked then; to a finger the mark says nothing. */
+/**
+ * Whether the user last pressed a key. A control that gets the focus is marked then; to a finger the mark says nothing.
+ * The browser can't tell: once something was typed, it takes the focus that a touch leads to for the keyboard's.
+ */
 export function isKeyboardInUse(): boolean {
   return isKeyLast;
 }
@@ -39,6 +42,7 @@ if (typeof document !== 'undefined') {
   for (const name of ['keydown', 'pointerdown']) {
     const onInput = (): void => {
       isKeyLast = name === 'keydown';
+      document.documentElement.classList.toggle('byPointer', !isKeyLast);
     };
     document.addEventListener(name, onInput, { capture: true, passive: true });
   }

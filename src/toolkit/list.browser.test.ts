@@ -268,6 +268,19 @@ describe('the focus', () => {
     expect(focused()).toBe('Row 50');
   });
 
+  it('is marked for who uses keys, and for no finger', async () => {
+    list = showList(createRows(3));
+    const getMark = (): string => {
+      row(1).blur();
+      row(1).focus();
+      return getComputedStyle(row(1), '::before').content;
+    };
+    await userEvent.keyboard('{ArrowDown}');
+    expect(getMark()).toBe('""');
+    await swipe(middle(row(2)));
+    expect(getMark()).toBe('none');
+  });
+
   it('has no row to go to in an empty list', () => {
     list = showList([]);
     const rows = list.el.querySelector<HTMLElement>('.x-list-rows')!;
@@ -283,6 +296,16 @@ it('a search bar above the rows comes back when the last row goes', async () => 
   await swipe([200, 300], [200, 250], [200, 200]);
   list.store.removeAll();
   await until(() => expect(top(bar)).toBeGreaterThanOrEqual(0));
+});
+
+it('a search bar comes to rest where there are too few rows to scroll it away', async () => {
+  list = showList(createRows(3), { hasSearchField: true, searchFieldConfig: { hideSearchBar: true } });
+  await swipe([200, 300], [200, 250], [200, 200]);
+  list.store.removeAll();
+  list.store.loadRecords(createRows(8));
+  list.scroller.scrollTo({ y: 1e9 }, true);
+  await until(() => expect(list.scroller.isScrolling).toBe(false));
+  expect(top(list.searchField?.el as HTMLElement)).toBeGreaterThanOrEqual(0);
 });
 
 describe('buttons behind a row', () => {
