@@ -19,22 +19,27 @@ function book(item: Item, toDate: number, closeTime?: number): void {
   item.finishUpdate();
 }
 
-test('a booking whose end seemed to fail is left as soon as the news tell that it has ended', async () => {
+test.each([
+  ['whose end seemed to fail is left as soon as the news tell that it has ended', { noAnswer: true }, 1],
+  ['stays open when its user has not ended it after all, whatever the news', {}, 0],
+])('a booking %s', async (_case, answer, left) => {
   const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
   book(item, time + HOUR);
-  let tell: (() => void) | undefined;
+  const listeners: (() => void)[] = [];
   const addListener = vi.fn((event: string, listener: () => void) => {
-    if (event === 'AppStoreItemSharesChanged') tell = listener;
+    if (event === 'AppStoreItemSharesChanged') listeners.push(listener);
     return () => {};
   });
+  const tell = (): void => listeners.forEach((listener) => void listener());
+  const showItemOptions = vi.fn(({ callback }) => callback?.(false, { success: false, ...answer }));
   registerFake('TreeStore', { getItem: () => item, getUser: () => undefined, addListener: addListener as never });
-  registerFake('itemOptions', { showItemOptions: ({ callback }) => callback?.(false, { success: false }) });
+  registerFake('itemOptions', { showItemOptions });
   showScreen(FormShare, { itemObject: item, data: item.getBooking(3) } as never);
   press('End booking');
-  await until(() => expect(tell).toBeDefined());
-  tell?.();
+  await until(() => expect(showItemOptions).toHaveBeenCalledOnce());
+  tell();
   expect(client.goBack, 'it still runs').not.toHaveBeenCalled();
   book(item, time, time);
-  tell?.();
-  expect(client.goBack).toHaveBeenCalledOnce();
+  tell();
+  expect(client.goBack).toHaveBeenCalledTimes(left);
 });

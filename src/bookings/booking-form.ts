@@ -20,7 +20,7 @@ import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type BookingData, type ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import { tellFailure } from '../model/item-status.ts';
-import type { ClientAnswer } from '../net/request.ts';
+import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import type { TextAreaField } from '../toolkit/text-area.ts';
@@ -355,11 +355,13 @@ export class FormShare extends RecordForm {
 
   private onEndAction(): void {
     this.endButton.setLoading(true);
-    endBooking(this.getItem(), this.opened, (success) => {
+    endBooking(this.getItem(), this.opened, (success, answer) => {
       if (this.isDestroyed) return;
       this.endButton.setLoading(false);
       if (success) this.leave();
-      else this.listenTo(lookup('TreeStore'), 'AppStoreItemSharesChanged', () => this.leaveWhenEnded());
+      else if (!isAnswered(answer)) {
+        this.listenTo(lookup('TreeStore'), 'AppStoreItemSharesChanged', () => this.leaveWhenEnded());
+      }
     });
   }
 

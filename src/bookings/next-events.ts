@@ -15,6 +15,7 @@ import { text, writeLabel } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
+import { tellFailure } from '../model/item-status.ts';
 import { List } from '../toolkit/list.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
@@ -117,7 +118,10 @@ export class ViewNextEvents extends Panel {
         controller: 'controllerCalendarForm',
         action: 'saveBooking',
         params: { itemCode: item.itemCode, activeShare: booking.copy(), mode: 'delete', internalMode },
-        callback: ({ success }) => refresh(success),
+        callback: (answer) => {
+          if (!answer.success) tellFailure(answer, text('item.shares.save.failed.msg'));
+          refresh(answer.success);
+        },
       });
     const fn = (answer: 'yes' | 'no'): unknown => answer === 'yes' && remove();
     alert({

@@ -167,6 +167,19 @@ test('after a lost answer the user decides whether the same end is sent again', 
   expect(done.mock.calls).toEqual([[true, expect.objectContaining({ success: true }), expect.anything()]]);
 });
 
+test('whoever closes the question after a lost answer has ended nothing, as far as the client knows', async () => {
+  lookup('itemOptions').showItemOptions({ item: makeItem({}), mode: 'endbook', callback: done });
+  await type('10');
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  send.mock.lastCall![0].callbackFunction?.({ success: false, noAnswer: true }, undefined, {});
+  await until(() => {
+    expect([...document.querySelectorAll('[role=alertdialog]')].at(-1)?.textContent).toContain('Try again');
+  });
+  lookup('controllerInstructions').hideShownMessage();
+  await until(() => expect(done).toHaveBeenCalledExactlyOnceWith(false, expect.anything(), expect.anything()));
+});
+
 test('a finished booking is priced up to its end, and asked for only where members end theirs themselves', async () => {
   const prices = { hasPricePer: 1, valuePricePerHour: 3 };
   const { showOpenToCloseBookings } = lookup('itemOptions');

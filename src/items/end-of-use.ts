@@ -8,7 +8,7 @@ import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
-import { alert } from '../core/alert.ts';
+import { alert, takeAnswer } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
@@ -288,13 +288,15 @@ class EndOfUse {
 }
 
 function askToTryAgain(callback: (isWanted: boolean) => void): void {
+  const { answer, onCreateCallback } = takeAnswer(callback);
   alert({
     ui: 'decline',
     title: text('login.unanswered.title'),
     msg: text('item.tracking.record.stop.unanswered.text'),
     // He has to know, whatever screen comes next.
     force: true,
-    returnFunction: { textYes: text('try.again'), fn: (answer) => callback(answer === 'yes') },
+    onCreateCallback,
+    returnFunction: { textYes: text('try.again'), fn: (given) => answer(given === 'yes') },
   });
 }
 
