@@ -111,6 +111,7 @@ test.each<[what: string, told: string | undefined, answer: Parameters<typeof tel
   ['the item has been locked', 'Item locked', { error: { errorCode: 1 } }, true],
   ['the service says why itself', undefined, { serverMessages: [{ title: { text: 'Sorry' }, text: '' }] }, true],
   ['there is no connection', undefined, {}, false],
+  ['the log-in has ended', undefined, { code: 0 }, true],
 ])('what could not be saved is told once when %s', (_what, told, answer, hasConnection) => {
   App.config.hasConnection = hasConnection;
   tellFailure(answer, 'Please try again');

@@ -121,11 +121,12 @@ function tellLocked(): void {
 }
 
 /**
- * Tells that something wasn't done with an item, unless the user knows: without a connection he was told so at once, and
- * the service may have said itself what is wrong.
+ * Tells that something wasn't done with an item, unless the user is told anyway: that he has no connection, that his
+ * log-in has ended, or what the service itself says.
  */
-export function tellFailure({ error, message, serverMessages }: Omit<Answer, 'success'>, notSaved?: string): void {
-  if (!App.config.hasConnection || message?.length || serverMessages?.length) return;
+export function tellFailure(answer: Omit<Answer, 'success'>, notSaved?: string): void {
+  const { code, error, message, serverMessages } = answer;
+  if (!App.config.hasConnection || code === 0 || message?.length || serverMessages?.length) return;
   if (error?.errorCode === LOCKED) tellLocked();
   else if (notSaved) tellNotSaved(notSaved);
   else alert({ ui: 'decline', title: text('general.server.error.title'), msg: text('general.server.error.text') });
