@@ -85,6 +85,16 @@ test('a screen reader says what others write while the conversation is open', ()
   expect(heard()).toContain('The keys are in the hall');
   board.addNewMessages([{ chatCode: 5003, fromUserCode: ANNA, text: 'Have fun', createTime }]);
   expect(heard()).toBe('Have fun');
+  const together = ['Call me', 'when you are back'].map((text, index) => ({
+    chatCode: 5004 + index,
+    fromUserCode: ANNA,
+    text,
+    createTime,
+  }));
+  board.addNewMessages(together);
+  expect(heard()).toBe('Call me\nwhen you are back');
+  board.addNewMessages(together.map((message) => ({ ...message, chatCode: message.chatCode + 9, fromUserCode: 3 })));
+  expect(heard().match(/Call me|when you are back/g)).toEqual(['Call me', 'when you are back']);
 });
 
 test('who types on at once after "Send" has sent what stood there before', async () => {

@@ -300,15 +300,18 @@ export class ViewMessages extends Panel {
 
   /** A screen reader says what arrives, without leaving what somebody is doing. */
   private speak(messages: readonly MessageData[]): void {
+    const codes = messages.map(({ chatCode }) => String(chatCode));
     const said = messages.map(({ chatCode, text: typed }) => {
       const record = this.store.findRow(chatCode);
       const row = record && this.list.getNode(record);
-      // Of several messages in one bubble, the last is new.
-      const part = row?.querySelector<HTMLElement>('.cMB:last-child') ?? row;
+      if (!row) return typed ?? '';
+      const [first = '', ...joined] = codesOf(record);
+      // A bubble that was there before isn't said again, but what has come into it.
+      const parts = codes.includes(first) ? [] : [...row.querySelectorAll<HTMLElement>('.cMB.break')];
       // biome-ignore lint/performance/useDomNodeTextContent: keeps the words of neighbouring elements apart
-      return part?.innerText ?? typed ?? '';
+      return (parts[joined.indexOf(String(chatCode))] ?? row).innerText;
     });
-    this.spoken.setHTML(markup`${said.join('\n')}`);
+    this.spoken.setHTML(markup`${[...new Set(said)].join('\n')}`);
   }
 
   private onMessagesChanged(messages: readonly MessageData[], older: boolean): void {
