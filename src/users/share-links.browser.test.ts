@@ -21,7 +21,7 @@ test.each([
   [{ targetURL: 'https://a.example/', itemObject }, 'x y', 'https://a.example/?i=x%20y&tid=k'],
   [{ targetURL: 'https://a.example/?b=1', itemObject }, 'x', 'https://a.example/?b=1&i=x&tid=k'],
   [{ targetURL: 'https://a.example/' }, undefined, 'https://a.example/?tid=k'],
-  [{ targetURL: '/' }, undefined, `${location.origin}/?tid=k`],
+  [{ targetURL: 'app' }, undefined, `${location.origin}/app?tid=k`],
 ])('what is shared has a link of its own: %j', async (viewConfig, itemCode, link) => {
   const { phone, tap } = share(viewConfig);
   tap('Twitter');
