@@ -30,8 +30,7 @@ export class ViewItemSettings extends ItemSettingsPage {
   }
 
   private createRow(notice: Notice): OptionRow {
-    const getItem = () => this.viewConfig.originalItem;
-    return createNoticeRow({ notice, getItem, label: text(`item.settings.${notice}`) });
+    return createNoticeRow({ notice, getItem: () => this.getItem(), label: text(`item.settings.${notice}`) });
   }
 
   override doBackAction(): void {
