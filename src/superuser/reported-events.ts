@@ -10,7 +10,8 @@ export function nameError(type: string): string | undefined {
 
 const PAGE_MARK = 'UserPath||';
 
-/** Clients report pages with a mark in front. */
+/** Clients report pages behind a mark. */
 export function readPage(reported: string): string {
-  return reported.startsWith(PAGE_MARK) ? reported.slice(PAGE_MARK.length) : reported;
+  const start = reported.indexOf(PAGE_MARK);
+  return start < 0 ? reported : reported.slice(start + PAGE_MARK.length);
 }
