@@ -496,7 +496,7 @@ export class ViewMessages extends Panel {
   }
 
   private rememberPlace(): void {
-    this.setActiveElement(null, '', this.list.scroller);
+    this.setActiveElement(null, '', this.list?.scroller);
   }
 
   // ------------------------------------------------------------------------------------------------------- the bars

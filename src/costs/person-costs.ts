@@ -110,7 +110,7 @@ export class ViewItemCostsDetails extends CostScreen {
   }
 
   override onAddIntervalCostsAction(): void {
-    this.setActiveElement(null, '', this.list.scroller);
+    this.setActiveElement(null, '', this.list?.scroller);
     super.onAddIntervalCostsAction();
   }
 }

@@ -265,7 +265,7 @@ export class PanelItems extends Panel {
   }
 
   onAddItemAction(): void {
-    this.setActiveElement(null, '', this.list.scroller);
+    this.setActiveElement(null, '', this.list?.scroller);
     lookup('controllerItemForm').showSuggestions({
       viewConfig: { hasBackButton: true, title: { bottom: text('app.newItemForm1.title') } },
       history: this.getHistory(),

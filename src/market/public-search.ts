@@ -385,7 +385,7 @@ export class ViewSearch extends Panel {
 
   onAddItemAction(): void {
     if (checkDemo()) return;
-    this.setActiveElement(null, '', this.list.scroller);
+    this.setActiveElement(null, '', this.list?.scroller);
     const name = this.kind === 'wish' ? 'shareWish' : 'shareEnvironment';
     lookup('controllerItemForm').newForm({ preDefined: { name }, anim: slideLeft, history: this.getHistory() });
   }

@@ -82,7 +82,7 @@ export class ViewItemMovementDetails extends MovementScreen {
   }
 
   private onAddIntervalCostsAction(): void {
-    this.setActiveElement(null, '', this.list.scroller);
+    this.setActiveElement(null, '', this.list?.scroller);
     this.addMovement();
   }
 }

@@ -9,6 +9,7 @@ import { UserGroupModel } from '../model/user-group.ts';
 import type { TreeEvents } from '../net/tree-events.ts';
 import { answer, client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { ViewUserGroupForm } from './user-group-form.ts';
+import { PanelUserGroups } from './user-groups.ts';
 
 test('a new group is added once, and changed from then on', async () => {
   Object.assign(lookup('TreeStore'), { getUserGroup: () => undefined });
@@ -65,4 +66,12 @@ test('a change of somebody else shows, but not over what the user has typed', as
   press('Save');
   const saved = { description: 'At the lake', changedFields: '["description"]' };
   await until(() => expect(client.requests.at(-1)).toMatchObject(saved));
+});
+
+test('a new group can be begun before the list of groups is there', async () => {
+  const groups = PanelUserGroups.create<PanelUserGroups>({ viewName: 'panelUserGroups' });
+  groups.render(document.body);
+  groups.el.querySelector<HTMLElement>('[aria-label="New group"]')!.click();
+  await until(() => expect(client.shown).toMatchObject([{ view: 'panelUserGroupForm' }]));
+  groups.destroy();
 });

@@ -130,7 +130,7 @@ export class PanelUserGroups extends Panel {
   }
 
   private openForm(activeItem?: UserGroupModel): void {
-    this.setActiveElement(activeItem?.data.userGroupCode ?? null, '', this.list.scroller);
+    this.setActiveElement(activeItem?.data.userGroupCode ?? null, '', this.list?.scroller);
     if (activeItem) Object.assign(this.viewConfig.activeElement ?? {}, { byId: 'userGroupCode' });
     lookup('StoreViewHistory').add(this.getHistory());
     dispatch({ controller: 'controllerUserGroups', action: 'newForm', activeItem });
