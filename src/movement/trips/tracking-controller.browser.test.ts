@@ -126,6 +126,15 @@ test('without an accurate position there is no trip', async () => {
   expect([titles().at(-1), isRecording(), requests]).toEqual(['No exact position', false, []]);
 });
 
+test.each([
+  ['refused', 'Item locked', { success: false, error: { errorCode: 1 } }],
+  ['never answered', 'Sorry', NOBODY],
+])('nobody drives off with a trip that was %s', async (_case, title, reply) => {
+  await start(VAN, reply);
+  expect(started).toHaveBeenCalledExactlyOnceWith(false);
+  expect(titles()).toEqual(['Finding your position', title]);
+});
+
 test('a log-out ends everything at once, and a start that is confirmed later begins nothing', async () => {
   await start();
   await drive();

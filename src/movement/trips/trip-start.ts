@@ -4,13 +4,14 @@ import { alert, tellNotSaved } from '../../core/alert.ts';
 import type { MovementAnswer } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import { fireTrackingRunning } from '../../core/trip-signals.ts';
+import { tellFailure } from '../../model/item-status.ts';
 import { type ClientAnswer, isAnswered } from '../../net/request.ts';
 import { hasLateTrip, sendLateTrips } from './late-trips.ts';
 import { dropLostTrips } from './lost-trips.ts';
 import { findItem, type Track, toRequestPoint } from './track.ts';
 import type { TripRecorder } from './trip-recorder.ts';
 
-type StartAnswer = Pick<ClientAnswer & MovementAnswer, 'success' | 'movementCode' | 'trackingAlreadyActive'>;
+type StartAnswer = Pick<ClientAnswer & MovementAnswer, 'success' | 'movementCode'>;
 
 /** Begins trips: alone, or along with the one that is running. */
 export function startTrips(
@@ -86,14 +87,16 @@ function onAnswer(recorder: TripRecorder, track: Track, answer: ClientAnswer & M
       if (!isAnswered(answer)) dropLostTrips(recorder, [track.itemCode]);
     },
   });
-  recorder.endWait(() => complete(recorder, track, answer));
+  recorder.endWait(() => {
+    if (!answer.success && recorder.has(track)) tellRefusal(answer);
+    complete(recorder, track, answer);
+  });
 }
 
 function complete(recorder: TripRecorder, track: Track, answer: StartAnswer): void {
   if (!recorder.has(track)) return;
-  const { success, movementCode, trackingAlreadyActive } = answer;
+  const { success, movementCode } = answer;
   if (!success) {
-    if (trackingAlreadyActive) tellWhoRecords(trackingAlreadyActive[0]?.userCode);
     refuse(recorder, track);
     if (!recorder.isNeeded) recorder.reset();
     return;
@@ -108,8 +111,13 @@ function complete(recorder: TripRecorder, track: Track, answer: StartAnswer): vo
   successCallback?.(true);
 }
 
-function tellWhoRecords(userCode?: Code): void {
+function tellRefusal(answer: ClientAnswer & MovementAnswer): void {
+  const { trackingAlreadyActive } = answer;
+  if (!trackingAlreadyActive) {
+    tellFailure(answer);
+    return;
+  }
   const key = 'item.position.record.alreadyRunning';
-  const name = lookup('TreeStore').getUser(userCode)?.name ?? '';
+  const name = lookup('TreeStore').getUser(trackingAlreadyActive[0]?.userCode)?.name ?? '';
   alert({ ui: 'decline', title: text(`${key}.title`), msg: text(`${key}.text`, [name]) });
 }
