@@ -36,6 +36,15 @@ export function findFirstSeen(messages: readonly MessageData[], unread: number, 
   return Math.max(0, Math.min(start, findStart(messages, unread, 0) - 2));
 }
 
+/** Where the bubble of a message begins: with only a part of it, those after it would be others. */
+export function findBubble(messages: readonly MessageData[], index: number): number {
+  const joins = (above?: MessageData, message?: MessageData): boolean =>
+    above !== undefined && message !== undefined && belongsTo(new UserChatModel(above), new UserChatModel(message));
+  let start = index;
+  while (joins(messages[start - 1], messages[start])) start--;
+  return start;
+}
+
 /** The first message that is shown when somebody wants to see what was before another one. */
 export const findEarlierStart = (start: number): number => Math.max(0, start - PAGE);
 

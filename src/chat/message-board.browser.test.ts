@@ -57,6 +57,14 @@ test('when all that the client has doesn’t fill the screen, the service is ask
   expect(client.requests).toMatchObject([{ url: 'chatData', oldestMessage: 1 }]);
 });
 
+test('what somebody has written without a pause is seen to its end', () => {
+  const content = createChat(5, 100, 1);
+  for (const message of content.messages) message.text = `No. ${message.chatCode}.`;
+  const board = showScreen(ViewMessages, { content });
+  const end = rowsOf(board).at(-1)!.getBoundingClientRect().bottom;
+  expect(end).toBeLessThan(board.list.el.getBoundingClientRect().bottom);
+});
+
 test('it opens where the unread messages begin, however many they are', () => {
   const content = createChat(2000);
   const board = showScreen(ViewMessages, { content });

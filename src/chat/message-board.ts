@@ -26,6 +26,7 @@ import { BoardList } from './board-list.ts';
 import { drawBoardRow } from './board-row.ts';
 import {
   codesOf,
+  findBubble,
   findEarlierStart,
   findFirstSeen,
   findStart,
@@ -254,7 +255,8 @@ export class ViewMessages extends Panel {
     this.toggleLoadOlderMessages.setVisible(this.hasOlder(), false);
   }
 
-  private showFrom(start: number, messages: readonly MessageData[]): void {
+  private showFrom(index: number, messages: readonly MessageData[]): void {
+    const start = findBubble(messages, index);
     this.viewConfig.firstShown = start > 0 ? messages[start]?.chatCode : undefined;
     this.loadContent(messages.slice(start));
   }
