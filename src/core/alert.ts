@@ -66,8 +66,9 @@ export function alert(options: AlertOptions): void {
 export function takeAnswer<A = boolean>(callback: (answer: A | false) => void) {
   let isAnswered = false;
   const answer = (given: A | false): void => {
-    if (!isAnswered) callback(given);
+    if (isAnswered) return;
     isAnswered = true;
+    callback(given);
   };
   const onCreateCallback = (panel: Component): void => {
     // A button closes the question before it answers.
