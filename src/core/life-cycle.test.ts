@@ -3,7 +3,7 @@ import { registerFake } from '../base/testing/registry-fake.ts';
 import { answerRequest, type ServerRequest } from '../base/testing/requests.ts';
 import { App } from './app.ts';
 import { useDevice } from './device/device.ts';
-import { initLifeCycle, onPause, onResume } from './life-cycle.ts';
+import { initLifeCycle, onPause, onResume, tellLostConnection } from './life-cycle.ts';
 import { UniversalLinks } from './links.ts';
 import { fireMinutesTicker } from './minutes-ticker.ts';
 import { FakeDevice } from './testing/fake-device.ts';
@@ -62,6 +62,15 @@ describe('the connection', () => {
     vi.advanceTimersByTime(5000);
     expect(events).toEqual(['offline', 'initializeServer', 'resume', 'online']);
     expect(controllerInstructions.showMessages).not.toHaveBeenCalled();
+  });
+
+  test('what has failed in a short loss is told, and once', () => {
+    phone.fireEvent('offline');
+    tellLostConnection();
+    tellLostConnection();
+    phone.fireEvent('online');
+    vi.advanceTimersByTime(10_000);
+    expect(controllerInstructions.showMessages).toHaveBeenCalledOnce();
   });
 
   test('a longer one tells the user once, until the connection is back', () => {

@@ -59,6 +59,11 @@ export function tellOffline(consequence?: string): void {
   alert({ title, msg: consequence ?? msg });
 }
 
+/** What the user wanted has failed with the connection. He is told now, also when it is back in a moment. */
+export function tellLostConnection(): void {
+  if (offlineAlert.pending) tellOffline();
+}
+
 /** Before the first screen is chosen the start itself waits for the connection. */
 export function onOnline(): void {
   logEvent('onOnline', 'an online');

@@ -5,6 +5,7 @@ import { alert, tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
 import { writeTimeUntil } from '../core/lengths.ts';
+import { tellLostConnection } from '../core/life-cycle.ts';
 import type { Answer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
@@ -126,8 +127,9 @@ function tellLocked(): void {
  */
 export function tellFailure(answer: Omit<Answer, 'success'>, notSaved?: string): void {
   const { code, error, message, serverMessages } = answer;
-  if (!App.config.hasConnection || code === 0 || message?.length || serverMessages?.length) return;
-  if (error?.errorCode === LOCKED) tellLocked();
+  if (code === 0 || message?.length || serverMessages?.length) return;
+  if (!App.config.hasConnection) tellLostConnection();
+  else if (error?.errorCode === LOCKED) tellLocked();
   else if (notSaved) tellNotSaved(notSaved);
   else alert({ ui: 'decline', title: text('general.server.error.title'), msg: text('general.server.error.text') });
 }
