@@ -3,7 +3,7 @@ import { Button } from '../base/button.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { ItemIcon } from '../components/item-icon.ts';
-import { chooseFile, type FileEntry, tellFailure } from '../components/pictures/file-upload.ts';
+import { chooseFile, type FileEntry, tellPicturesFailed } from '../components/pictures/file-upload.ts';
 import { alert } from '../core/alert.ts';
 import { App, type UserConfiguration } from '../core/app.ts';
 import { setAppStatus } from '../core/app-status.ts';
@@ -234,7 +234,7 @@ export class CreateProfile extends Panel {
     const saved = { ...sent, picture: this.paramsOriginal.picture };
     if (this.isEditing) {
       this.doNext(saved);
-      tellFailure();
+      tellPicturesFailed();
       return;
     }
     alert({

@@ -81,7 +81,7 @@ export async function uploadPictures(job: UploadJob): Promise<void> {
   if (!success) {
     logError(`The pictures were not accepted by "${job.url}"`, answer);
     // Without a connection, the user has been told already.
-    if (fileUploadOptions.alertOnError && App.config.hasConnection) tellFailure();
+    if (fileUploadOptions.alertOnError && App.config.hasConnection) tellPicturesFailed();
   }
   callback?.(success, answer, params);
 }
@@ -98,7 +98,7 @@ export function uploadPicture(picture: ImageClass, job: Omit<UploadJob, 'filesTo
 }
 
 /** Pictures that aren't with the service yet can be sent again by saving again. */
-export function tellFailure(): void {
+export function tellPicturesFailed(): void {
   alert({ title: text('general.server.error.title'), msg: text('general.error.pictures.text'), ui: 'decline' });
 }
 

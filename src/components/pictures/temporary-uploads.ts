@@ -3,7 +3,7 @@ import { Observable } from '../../base/observable.ts';
 import { lookup } from '../../base/registry.ts';
 import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
 import type { Params } from '../../net/request.ts';
-import { tellFailure, uploadPicture } from './file-upload.ts';
+import { tellPicturesFailed, uploadPicture } from './file-upload.ts';
 import type { PictureEntry } from './picture-entry.ts';
 
 /** A picture that has come or gone, as a form sends it. */
@@ -110,7 +110,7 @@ export class TemporaryUploads extends Observable<UploadEvents> {
     const failed = newPictures.filter(({ uploadId }) => uploadId === 'error');
     if (failed.length > 0) {
       for (const entry of failed) entry.uploadId = 'failed';
-      tellFailure();
+      tellPicturesFailed();
       waiting.onFailure?.();
       return;
     }
