@@ -37,6 +37,9 @@ test.each(['phone', 'tablet'] as const)('a record is found, and items that are f
 
   await pullDown(mia);
   await mia.locator('#panelItems').getByRole('button', { name: 'New booking' }).click();
+  // A little more than the proposed hour, so that Anna's overlaps it also when the next hour has begun.
+  await mia.locator('#to').click();
+  await mia.locator('.periodSteps > :last-child').click();
   await mia.getByRole('button', { name: 'Done' }).click();
   await row(mia, 'Camper van').click();
   await row(mia, 'Cargo bike').click();
