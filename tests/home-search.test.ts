@@ -40,6 +40,7 @@ test.each(['phone', 'tablet'] as const)('a record is found, and items that are f
   // A little more than the proposed hour, so that Anna's overlaps it also when the next hour has begun.
   await mia.locator('#to').click();
   await mia.locator('.periodSteps > :last-child').click();
+  await mia.locator('#to', { hasText: ':10' }).waitFor();
   await mia.getByRole('button', { name: 'Done' }).click();
   await row(mia, 'Camper van').click();
   await row(mia, 'Cargo bike').click();
