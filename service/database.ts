@@ -104,6 +104,10 @@ export class Database {
   }
 }
 
+/** Seconds */
+export const HOUR = 60 * 60;
+export const DAY = 24 * HOUR;
+
 /** The time as the database keeps it. */
 export function seconds(): number {
   return Math.floor(Date.now() / 1000);

@@ -1,7 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { findUser, getUser, type User } from './accounts.ts';
 import type { Call } from './calls.ts';
-import { type Database, seconds } from './database.ts';
+import { DAY, type Database, seconds } from './database.ts';
 import { readClient } from './events.ts';
 import { hashToken, randomToken } from './secrets.ts';
 import { endSession, findLogin, findSession, type Login, openSession, rememberClient, SESSION } from './sessions.ts';
@@ -11,7 +11,6 @@ const DEVICE = 'kv_device';
 /** Names a sign-up that waits for its code. */
 const PENDING = 'kv_pending';
 
-const DAY = 24 * 60 * 60;
 /** How long a browser keeps its name, in seconds. */
 export const DEVICE_AGE = 400 * DAY;
 

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { getUser } from './accounts.ts';
-import { type Database, seconds } from './database.ts';
+import { DAY, type Database, HOUR, seconds } from './database.ts';
 import { CLIENT_ERROR, type EventRow, REQUEST_ERROR, SERVER_ERROR } from './events.ts';
 import { escapeMarkup, writePage } from './html.ts';
 import { findSession, SESSION } from './sessions.ts';
@@ -9,8 +9,6 @@ import { utcTime } from './times.ts';
 /** "client.log" holds what is new, "client_202612180000.log" what happened on a day. */
 const FILE = /^(client|server)(?:_(\d{4})(\d\d)(\d\d)0000)?\.log$/;
 const TYPES = { client: [CLIENT_ERROR, REQUEST_ERROR], server: [SERVER_ERROR] };
-const HOUR = 60 * 60;
-const DAY = 24 * HOUR;
 /** So far the clocks of the world are apart from ours: a day begins up to so many hours before, and ends after it. */
 const [EAST, WEST] = [14 * HOUR, 12 * HOUR];
 const MOST = 5000;

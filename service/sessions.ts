@@ -1,4 +1,4 @@
-import { type Database, seconds } from './database.ts';
+import { DAY, type Database, HOUR, seconds } from './database.ts';
 import { hashToken, randomToken } from './secrets.ts';
 
 /** The cookie of a session. */
@@ -14,8 +14,6 @@ export interface Login {
   clientVersion: string;
 }
 
-const HOUR = 60 * 60;
-const DAY = 24 * HOUR;
 export const SESSION_ENDS = 30 * DAY;
 export const LOGIN_ENDS = 180 * DAY;
 

@@ -1,8 +1,7 @@
 import type { SharingPerformance } from '../src/core/protocol.ts';
-import { type Database, seconds } from './database.ts';
+import { DAY, type Database, seconds } from './database.ts';
 import { serverTime } from './times.ts';
 
-const DAY = 24 * 60 * 60;
 /** What is longer ago doesn't count any more. */
 const WINDOW = 30;
 

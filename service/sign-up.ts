@@ -1,5 +1,5 @@
 import { addUser, emailKey, findUser, getUser, setPassword, type User } from './accounts.ts';
-import { seconds } from './database.ts';
+import { DAY, seconds } from './database.ts';
 import { showPerson } from './items/members.ts';
 import { writeMail } from './mails.ts';
 import { grantRights } from './rights.ts';
@@ -21,7 +21,6 @@ interface Pending {
 /** `invalid`: the code can't be confirmed any more, after so many wrong tries. */
 export type Confirmation = { user: User; newUser: boolean } | { invalid: boolean; failures: number };
 
-const DAY = 24 * 60 * 60;
 const TRIES = 3;
 
 /**

@@ -1,4 +1,4 @@
-import { type Database, seconds } from './database.ts';
+import { type Database, HOUR, seconds } from './database.ts';
 import { hashToken } from './secrets.ts';
 
 /** Slows down whoever fails again and again: after `free` tries, each one doubles the pause, up to `longest` seconds. */
@@ -12,8 +12,6 @@ interface Throttle {
   count: number;
   until: number;
 }
-
-const HOUR = 60 * 60;
 
 /**
  * Asks whether a try is heard, and counts it at once, so that many tries at the same time are no way round. Answers

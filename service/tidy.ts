@@ -1,8 +1,6 @@
-import { type Database, seconds } from './database.ts';
+import { DAY, type Database, seconds } from './database.ts';
 import { DEVICE_AGE } from './identity.ts';
 import { LOGIN_ENDS, SESSION_ENDS } from './sessions.ts';
-
-const DAY = 24 * 60 * 60;
 
 /** How long rows stay that clients never see, from the time in the column. */
 const ages: [table: string, column: string, age: number][] = [

@@ -1,11 +1,9 @@
 import type { PromotionLink } from '../../src/core/protocol.ts';
 import { ACTIVE, IN_REVIEW } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
-import { type Database, seconds } from '../database.ts';
+import { type Database, HOUR, seconds } from '../database.ts';
 
 /** What Mia and a neighbour advertise. One of Mia's promotions was shown already, another waits for its approval. */
-
-const HOUR = 60 * 60;
 
 type People = Record<'mia' | 'anna' | 'ben' | 'omar' | 'noor' | 'tom', User>;
 

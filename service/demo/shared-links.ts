@@ -1,10 +1,7 @@
 import type { User } from '../accounts.ts';
 import { findPlace } from '../address-places.ts';
-import { type Database, seconds } from '../database.ts';
+import { DAY, type Database, HOUR, seconds } from '../database.ts';
 import { issueLink } from '../links.ts';
-
-const HOUR = 60 * 60;
-const DAY = 24 * HOUR;
 
 type People = Record<'mia' | 'ben' | 'noor' | 'tom', User>;
 

@@ -1,8 +1,7 @@
 import type { User } from '../accounts.ts';
-import { type Database, seconds } from '../database.ts';
+import { DAY, type Database, seconds } from '../database.ts';
 import { ANSWER_TIME, CLIENT_ERROR, PAGE, REQUEST_ERROR, SERVER_ERROR } from '../events.ts';
 
-const DAY = 24 * 60 * 60;
 /** So many days back it is known which pages were looked at. */
 const DAYS = 120;
 

@@ -4,12 +4,10 @@ import { ItemStoreBooking } from '../../src/model/booking-store.ts';
 import { BookingTimeline } from '../../src/model/booking-timeline.ts';
 import { isRepeated } from '../../src/model/repeat-rule.ts';
 import { clockOf } from '../../src/model/wall-clock.ts';
-import type { Database } from '../database.ts';
+import { DAY, type Database } from '../database.ts';
 import type { BookingRow } from './lists.ts';
 
 type WantedTime = Pick<BookingRow, 'itemCode' | 'fromDate' | 'toDate' | 'interval' | 'interval_end' | 'timezone'>;
-
-const DAY = 24 * 60 * 60;
 
 /**
  * The first booking in the way of a wanted time, or of one of its repetitions. A whole day is the same day for

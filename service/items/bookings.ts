@@ -2,7 +2,7 @@ import { BLOCKED, BOOKED } from '../../src/model/booking.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, bookingCard, type CardStatus, CHANGED, DELETED, FINISHED } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
-import { type Database, seconds } from '../database.ts';
+import { DAY, type Database, HOUR, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
 import { findConflict, isInUse } from './availability.ts';
@@ -16,12 +16,9 @@ import { watchSums } from './settlement.ts';
 /** A booking as the form sends it, its times on the clock of the form. */
 export type BookingForm = Record<string, unknown>;
 
-const DAY = 24 * 60 * 60;
-/** A day may have 25 hours. */
-const HOUR = 60 * 60;
 /** How far back something can still be entered: each day of a series counts, and all of them with every change. */
 const LONGEST_AGO = 366 * DAY;
-/** How long a booking may be to repeat after a day or a week. */
+/** How long a booking may be to repeat after a day or a week. A day may have 25 hours. */
 const LONGEST: Record<number, number> = { 0: Number.POSITIVE_INFINITY, 11: DAY + HOUR, 12: 7 * DAY + HOUR };
 
 /** Books the item, and answers the booking's code. */

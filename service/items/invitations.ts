@@ -2,7 +2,7 @@ import { findInvited, getUser, isEmail, type User } from '../accounts.ts';
 import { isKnown, isReserved } from '../acquaintances.ts';
 import { publicAddress } from '../addresses.ts';
 import type { UserCall } from '../calls.ts';
-import type { Database } from '../database.ts';
+import { DAY, type Database } from '../database.ts';
 import { escapeMarkup } from '../html.ts';
 import { writeMail } from '../mails.ts';
 import { text } from '../texts.ts';
@@ -17,7 +17,6 @@ export interface Chosen {
   id?: unknown;
 }
 
-const DAY = 24 * 60 * 60;
 const MAILS_A_DAY = 50;
 
 /** Invites people to items. Answers why some of them couldn't be. */

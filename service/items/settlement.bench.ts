@@ -1,13 +1,12 @@
 import { bench, describe } from 'vitest';
 import { addUser } from '../accounts.ts';
-import { Database, seconds } from '../database.ts';
+import { DAY, Database, seconds } from '../database.ts';
 import { readTimezone } from '../local-times.ts';
 import { addBooking } from './bookings.ts';
 import { memberItem } from './item.ts';
 import { addMovement } from './movements.ts';
 import { addItem } from './save-item.ts';
 
-const DAY = 86_400;
 const YEARS = 5;
 
 /** Somebody uses the van every day and fills it up once a week. */

@@ -1,7 +1,7 @@
 import { unitsPerKilometre } from '../../src/core/distance.ts';
 import { Refused } from '../calls.ts';
 import { ADDED } from '../chat/cards.ts';
-import { type Database, seconds } from '../database.ts';
+import { DAY, type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import type { Login } from '../sessions.ts';
 import { getMember, isFull, type Membership, noteChange } from './item.ts';
@@ -108,8 +108,6 @@ export function finishTrip(
     });
   });
 }
-
-const DAY = 24 * LATE;
 
 /**
  * A client starts and knows nothing of a trip of its user. It is lost if this log-in has recorded it; another one may be

@@ -12,6 +12,7 @@ import {
 import { isReserved } from '../acquaintances.ts';
 import { isLocal } from '../addresses.ts';
 import { type Call, Refused, type UserCall } from '../calls.ts';
+import { HOUR } from '../database.ts';
 import {
   bySession,
   byToken,
@@ -46,7 +47,6 @@ export default openPath('account', {
   ...superUserOnly({ deleteAccount }),
 });
 
-const HOUR = 60 * 60;
 /** The form waits as long as it is told before it says that the try has failed. */
 const LONGEST_WAIT = 60;
 

@@ -1,5 +1,5 @@
 import type { PromotionLink, PromotionStatus } from '../../src/core/protocol.ts';
-import { ACTIVE, DECLINED, IN_REVIEW, PAUSED } from '../../src/model/promotion.ts';
+import { ACTIVE, DECLINED, EVERYWHERE, IN_REVIEW, LONG, NEW, PAUSED, RADII, SHORT } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
 import { addOnce } from '../additions.ts';
 import { Refused } from '../calls.ts';
@@ -24,13 +24,7 @@ interface PromotionForm {
   changedFields?: unknown;
 }
 
-const NEW = -1;
-const EVERYWHERE = 0;
-const RADIUS = [5, 10, 25, 50, 100];
 const STATUS = [ACTIVE, IN_REVIEW, PAUSED, DECLINED] as const;
-/** Of the title and the button, and of the texts. */
-const SHORT = 25;
-const LONG = 256;
 
 /** What others see of it: when that changes, it has to be looked at again. */
 type Content = Pick<Promotion, 'title' | 'link' | 'reference'>;
@@ -102,7 +96,7 @@ function changePromotion(db: Database, user: User, code: number, form: Promotion
 
 function readArea(form: PromotionForm, isSuperUser: boolean, before?: number) {
   const mayBeEverywhere = isSuperUser || before === EVERYWHERE;
-  const radius = readChoice(form.positionRadius, mayBeEverywhere ? [EVERYWHERE, ...RADIUS] : RADIUS);
+  const radius = readChoice(form.positionRadius, mayBeEverywhere ? [EVERYWHERE, ...RADII] : RADII);
   const { positionLat: lat, positionLng: lng } = form;
   if (radius === EVERYWHERE && (lat ?? lng ?? null) === null) return { radius, lat: null, lng: null };
   return { radius, ...readPosition({ lat, lng }) };

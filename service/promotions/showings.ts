@@ -1,7 +1,7 @@
 import type { PromotionObject, PromotionShowing } from '../../src/core/protocol.ts';
-import { ACTIVE, DELETED } from '../../src/model/promotion.ts';
+import { ACTIVE, DELETED, EVERYWHERE } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
-import { type Database, seconds } from '../database.ts';
+import { DAY, type Database, seconds } from '../database.ts';
 import type { Position } from '../items/input.ts';
 import { getItem, getMember, settingsOf } from '../items/item.ts';
 import { picturesOf } from '../items/item-fields.ts';
@@ -9,9 +9,6 @@ import { isReleased } from '../items/preview.ts';
 import { getDistance, guessPlace } from '../items/public-items.ts';
 import { utcTime } from '../times.ts';
 import { addPublicItems, type Promotion, readLink } from './promotions.ts';
-
-const DAY = 24 * 60 * 60;
-const EVERYWHERE = 0;
 
 /** Now and then: a promotion for somebody near it, the one that he hasn't seen for longest, and new ones first. */
 export function issuePromotion(db: Database, user: User, perDay: number): PromotionObject | undefined {

@@ -1,14 +1,12 @@
 import type { CountedCost, ItemStatistics } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { Refused } from '../calls.ts';
-import { seconds } from '../database.ts';
+import { DAY, seconds } from '../database.ts';
 import { writeLocalTime } from '../local-times.ts';
 import { serverTime } from '../times.ts';
 import { SAMPLE_ITEM } from './sample-item.ts';
 import { drawBookings, drawCosts, drawMessages } from './sample-lists.ts';
 import { samplePeople } from './sample-people.ts';
-
-const DAY = 24 * 60 * 60;
 
 /** The figures of the sample item, for those who try it out. */
 export function countSample(user: User, zone: string): ItemStatistics {

@@ -1,11 +1,9 @@
 import type { DailyStatistics, StatisticsPeriod } from '../../src/core/protocol.ts';
-import { type Database, seconds } from '../database.ts';
+import { DAY, type Database, seconds } from '../database.ts';
 import { ADDED } from '../events.ts';
 import { startOfLocalDay, writeLocalTime } from '../local-times.ts';
 import { serverTime } from '../times.ts';
 import { IS_ACTIVITY, IS_CLIENT_ERROR, IS_SERVER_ERROR, IS_SHARING } from './kinds.ts';
-
-const DAY = 24 * 60 * 60;
 
 /** Since when, and how many letters of a time tell a row of the chart. */
 const periods: Record<StatisticsPeriod, { since: (now: number, zone: string) => number; letters: number }> = {

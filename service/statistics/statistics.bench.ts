@@ -1,9 +1,8 @@
 import { afterAll, bench, describe } from 'vitest';
-import { Database } from '../database.ts';
+import { DAY, Database } from '../database.ts';
 import { countErrors, countUse } from './charts.ts';
 import { countDaily } from './daily.ts';
 
-const DAY = 24 * 60 * 60;
 const devices = ['app||phone||iOS', 'app||phone||Android', 'desktop||Windows', 'desktop||Linux'];
 const pages = Array.from({ length: 40 }, (_, index) => `UserPath||page${index}`);
 const question = { zone: 'Europe/Berlin', after: 0 };

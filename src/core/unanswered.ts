@@ -5,5 +5,5 @@ import { text } from './texts.ts';
 /** Nobody has said that what the user asked for can't be. Without a connection he has been told already. */
 export function tellUnanswered(): void {
   if (!App.config.hasConnection) return;
-  alert({ title: text('login.unanswered.title'), msg: text('login.unanswered.msg'), ui: 'decline' });
+  alert({ title: text('unanswered.title'), msg: text('unanswered.msg'), ui: 'decline' });
 }

@@ -22,12 +22,12 @@ export function keep(request: CostRequest, offlineId?: Code): boolean {
   const item = toQueuedEntry(request, offlineId);
   const isKept = dispatch({ controller: 'controllerOfflineStore', action: 'addCostItem', item });
   if (!isKept) tellNotKept();
-  else if (!offlineId && !App.config.hasConnection) tellOffline();
+  else if (!offlineId && !App.config.hasConnection) tellThatItWaits();
   return isKept;
 }
 
 /** Once on each device, also to those who don't want hints. It stays when the form goes. */
-function tellOffline(): void {
+function tellThatItWaits(): void {
   dispatch({
     controller: 'controllerInstructions',
     action: 'showMessages',

@@ -291,7 +291,7 @@ function askToTryAgain(callback: (isWanted: boolean) => void): void {
   const { answer, onCreateCallback } = takeAnswer(callback);
   alert({
     ui: 'decline',
-    title: text('login.unanswered.title'),
+    title: text('unanswered.title'),
     msg: text('item.tracking.record.stop.unanswered.text'),
     // He has to know, whatever screen comes next.
     force: true,

@@ -297,7 +297,7 @@ export class UserChooser implements Chooser {
         if (!success) {
           // The same text can be tried again.
           this.list.search?.forget();
-          this.showState(text('login.unanswered.msg'));
+          this.showState(text('unanswered.msg'));
           return;
         }
         const { searchResults, hasMore } = object as NonNullable<SearchAnswer['object']>;

@@ -1,5 +1,5 @@
-import type { Button } from '../base/button.ts';
 import './user-groups.css';
+import type { Button } from '../base/button.ts';
 import { isShown } from '../base/dom.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';

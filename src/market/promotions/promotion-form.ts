@@ -20,9 +20,13 @@ import {
   AdHelper,
   DECLINED,
   DELETED,
+  EVERYWHERE,
   IN_REVIEW,
+  LONG,
   PAUSED,
   PromotionDetailsModel,
+  RADII,
+  SHORT,
 } from '../../model/promotion.ts';
 import { createBackButton } from '../../toolkit/bar-button.ts';
 import { FieldSet } from '../../toolkit/field-set.ts';
@@ -52,10 +56,6 @@ interface PromotionFormConfig extends Partial<AdsViewConfig> {
 
 type TypedField = 'title' | 'message' | 'plugin' | 'pictureText' | 'buttonText' | 'buttonLink';
 
-const SHORT = 25;
-const LONG = 256;
-const EVERYWHERE = 0;
-const RADIUS = [5, 10, 25, 50, 100];
 /** Fields that can hold the key of a text in place of a text: "appres:link.app.iOS". */
 const WITH_KEYS = ['buttonText', 'pictureText', 'buttonLink'] as const;
 
@@ -205,7 +205,7 @@ export class ViewPromotion extends Panel {
 
   private createPosition(): PositionPicker {
     const { position, positionRadius } = this.record.data;
-    const options = RADIUS.map((value) => ({ text: `${value} km`, value }));
+    const options = RADII.map((value) => ({ text: `${value} km`, value }));
     if (App.config.superUser || positionRadius === EVERYWHERE)
       options.push({ text: text('visibility.universe'), value: EVERYWHERE });
     this.record.disableValidation('position', positionRadius === EVERYWHERE);

@@ -1,4 +1,4 @@
-import { now } from '../../base/clock.ts';
+import { HOUR, now } from '../../base/clock.ts';
 import { parseDate } from '../../core/dates.ts';
 import type { ChatMessage, Conversation, MessagesEntry } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
@@ -88,7 +88,7 @@ function createMessage([chatCode, fromUserCode, day, time, said]: Line): ChatMes
 
 /** What would only be said later today was said yesterday. Days are universal: so all keeps its order everywhere. */
 function getPastTime(hours: number, time: string): string {
-  const written = `${new Date(now() - hours * 3_600_000).toISOString().slice(0, 10)} ${time}`;
+  const written = `${new Date(now() - hours * HOUR).toISOString().slice(0, 10)} ${time}`;
   return Number(parseDate(`${written} UTC`)) > now() ? getPastTime(hours + 24, time) : written;
 }
 

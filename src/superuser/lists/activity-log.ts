@@ -1,8 +1,9 @@
 import type { Code } from '../../base/code.ts';
 import { type Markup, markup } from '../../base/markup.ts';
-import { dispatch, lookup } from '../../base/registry.ts';
-import { openView, registerView } from '../../base/views.ts';
+import { dispatch } from '../../base/registry.ts';
+import { registerView } from '../../base/views.ts';
 import { createPlaceInfo } from '../../components/map/day-range-map.ts';
+import { openMap } from '../../components/map/open-map.ts';
 import { formatDate, isToday } from '../../core/dates.ts';
 import { device } from '../../core/device/device.ts';
 import type { ActivityEntryRow, AppDataAnswer } from '../../core/protocol.ts';
@@ -52,12 +53,7 @@ export class ViewSearchUserActivity extends AdministratorList<ModelUserActivityD
         if (!success || !ipData || this.isDestroyed) return;
         const position = new Position(ipData.lat, ipData.lng);
         const info = createPlaceInfo(Object.entries(ipData).map(([label, value]) => ({ label, value })));
-        openView(lookup('viewport').tabletMode ? 'panelPopupMap' : 'panelSheetMap', {
-          location: position,
-          zoom: CITY_ZOOM,
-          markers: [{ position, info }],
-          hasHints: false,
-        });
+        openMap({ location: position, zoom: CITY_ZOOM, markers: [{ position, info }], hasHints: false });
       },
     });
   }
