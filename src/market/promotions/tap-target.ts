@@ -14,13 +14,16 @@ const FOR_SUPER_USERS = [
   'panelItemApproval',
   'panelItemActivity',
   'panelUserActivity',
-  'panelDebug',
-  'panelAppStatistics',
-  'panelKorvaltaOverview',
-  'panelAppLocations',
-  'panelErrorStatistics',
+  'panelSearchUserActivity',
   'panelActivity',
   'panelLinking',
+  'panelAppStatistics',
+  'panelAppActivity',
+  'panelSharingActivity',
+  'panelKorvaltaOverview',
+  'panelErrorStatistics',
+  'panelDebug',
+  'panelLog',
 ];
 
 /** Where a tap on a promotion leads: "inapp:panelFeedback", "item", "appres:link.app.iOS", or an address. */
