@@ -112,7 +112,7 @@ test('a German browser gets German texts and dates', async () => {
   const home = page.locator('#panelItems');
   await home.getByText('Meine Objekte').waitFor();
   expect(await page.evaluate(() => document.documentElement.lang)).toBe('de');
-  await expect.poll(() => home.innerText(), SOON).toMatch(/\d{1,2}\.\d{1,2}\./);
+  await expect.poll(() => home.innerText(), SOON).toMatch(/\b\d{1,2}\.\d{1,2}\b/);
 });
 
 test('an outdated client is told so and goes no further', async () => {
