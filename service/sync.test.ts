@@ -6,13 +6,14 @@ afterEach(() => void vi.useRealTimers());
 
 test('every change has a tick of its own, also within a second and after the clock was set back', () => {
   const db = new Database(':memory:');
-  vi.useFakeTimers({ toFake: ['Date'], now: 1_800_000_000_000 });
+  const start = db.revision + 1000;
+  vi.useFakeTimers({ toFake: ['Date'], now: start * 1000 });
   const ticks = [db.change((rev) => rev), db.change((rev) => rev)];
-  vi.setSystemTime(1_700_000_000_000);
+  vi.setSystemTime((start - 5000) * 1000);
   ticks.push(db.change((rev) => rev));
-  vi.setSystemTime(1_900_000_000_000);
+  vi.setSystemTime((start + 5000) * 1000);
   ticks.push(db.change((rev) => db.change((inner) => Math.min(rev, inner))));
-  expect(ticks).toEqual([1_800_000_000, 1_800_000_001, 1_800_000_002, 1_900_000_000]);
+  expect(ticks).toEqual([start, start + 1, start + 2, start + 5000]);
 
   const failed = () =>
     db.change(() => {
@@ -20,7 +21,7 @@ test('every change has a tick of its own, also within a second and after the clo
       throw new Error('stop');
     });
   expect(failed).toThrow('stop');
-  expect(db.revision, 'an undone change has none').toBe(1_900_000_000);
+  expect(db.revision, 'an undone change has none').toBe(start + 5000);
   expect(db.all('SELECT * FROM feedback')).toEqual([]);
   db.close();
 });
