@@ -3,7 +3,7 @@ import { hasView, openView } from '../base/views.ts';
 import { openMap } from '../components/map/open-map.ts';
 import { alert } from '../core/alert.ts';
 import { text } from '../core/texts.ts';
-import { type ChatEvent, readChatEvent } from '../model/chat-event.ts';
+import { type ChatEvent, readChatEvent, showWholeDays } from '../model/chat-event.ts';
 import type { Item } from '../model/item.ts';
 import { Position } from '../model/location.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
@@ -81,9 +81,16 @@ function editRecord(event: RecordEvent, itemObject: Item | undefined, history: H
 
 type RecordEvent = Extract<ChatEvent, { kind: keyof typeof EDITORS }>;
 
-function findRecord({ kind, newObject: { code } }: RecordEvent, item?: Item) {
+function findRecord(event: RecordEvent, item?: Item) {
+  const { kind, newObject } = event;
+  const { code } = newObject;
   if (!item || !code) return undefined;
-  if (kind === 'booking') return item.getBooking(code);
+  if (kind === 'booking') {
+    // Of a series a single time may have been deleted.
+    if (event.status === 'deleted') return undefined;
+    const { fromDate } = item.isOn('isBooking24h') ? showWholeDays(newObject) : newObject;
+    return item.getBookingAt(code, fromDate);
+  }
   return kind === 'costs' ? item.getCost(code) : item.getMovement(code);
 }
 

@@ -29,11 +29,13 @@ export class CostScreen extends ItemScreen {
   /** Opens what an entry comes from: a trip, a booking, or what somebody has entered. */
   protected openEntry(data: CostData): void {
     const itemObject = this.getItem();
-    const { costType, movementCode, bookingCode } = data;
+    const { costType, movementCode, bookingCode, valuta } = data;
     if (costType === MOVEMENT_COST) {
       this.openForm('controllerMovement', movementCode && itemObject.getMovement(movementCode)?.data);
     } else if (costType === BOOKING_COST) {
-      this.openForm('controllerCalendarForm', bookingCode && itemObject.getBooking(bookingCode)?.data);
+      // Each time of a series costs something from its end on.
+      const running = new Date(Number(valuta) - 1);
+      this.openForm('controllerCalendarForm', bookingCode && itemObject.getBookingAt(bookingCode, running)?.data);
     } else {
       this.openForm('controllerCosts', data);
     }

@@ -1,3 +1,4 @@
+import { today } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { sortBy } from '../base/collection.ts';
 import { dispatch, lookup } from '../base/registry.ts';
@@ -94,7 +95,7 @@ function openRecord({ id, code, noteCode = code, costsIntervalCode = 0 }: Found,
     dispatch({
       controller: 'controllerCalendarForm',
       action: 'editForm',
-      config: { viewConfig: { data: exists(itemObject.getBooking(code)), itemObject } },
+      config: { viewConfig: { data: exists(itemObject.getBookingAt(code, today())), itemObject } },
       history: toEntry('panelItemBookings', itemObject),
     });
   }

@@ -56,6 +56,18 @@ describe('the occurrences of a series', () => {
     ]);
   });
 
+  test('are found by a time, and without a later one it is the last', () => {
+    const data = [
+      booking(1, '03 08:00', '03 18:00', { interval: WEEKLY, interval_end: june('15 00:00') }),
+      booking(2, '20 08:00', '20 18:00'),
+    ];
+    const store = new ItemStoreBooking({ data });
+    const days = ['03 17:59', '03 18:00', '12 00:00'].map((time) => store.getBookingAt(1, at(time))!);
+    expect(days.map(written)).toEqual(['03 08:00 - 03 18:00', '10 08:00 - 10 18:00', '10 08:00 - 10 18:00']);
+    expect(days.every(({ data }) => data.isGhost)).toBe(true);
+    expect(store.getBookingAt(2, at('28 00:00'))).toBe(store.getBooking(2));
+  });
+
   test('are closed only when they are over', () => {
     const closed = { interval: DAILY, closeTime: june('12 18:00'), createTime: june('01 00:00') };
     const store = new ItemStoreBooking({ data: [booking(1, '13 08:00', '13 18:00', closed)] });

@@ -141,6 +141,14 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
     return this.getBy('shareCode', shareCode);
   }
 
+  /** Of a series it's the time that runs at a date or comes next; when it's over by then, the last one. */
+  getBookingAt(shareCode: Code, date: Date): ModelShares | undefined {
+    const booking = this.getBooking(shareCode);
+    if (!booking?.isInterval()) return booking;
+    const time = booking.getNextInterval(date);
+    return time || this.items.findLast(({ data }) => sameCode(data.shareCode, shareCode));
+  }
+
   getGhostParent(shareCode: Code): ModelShares | false {
     return this.getBooking(shareCode)?.copy() ?? false;
   }

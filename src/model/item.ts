@@ -538,6 +538,10 @@ export class Item extends Observable<ItemEvents> {
     return this.shares.store.getBooking(shareCode);
   }
 
+  getBookingAt(shareCode: Code, date: Date): ModelShares | undefined {
+    return this.shares.store.getBookingAt(shareCode, date);
+  }
+
   forEachBooking(fn: (booking: ModelShares['data']) => void): void {
     for (const { data } of this.shares.store.rawData) fn(data);
   }
