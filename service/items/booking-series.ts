@@ -25,8 +25,14 @@ function ruleOf({ fromDate, toDate, interval, interval_end, timezone }: Series):
   });
 }
 
-/** The time of a booking that starts nearest to a given one: a changed booking no longer says when it was. */
-export function findOccurrence(booking: BookingRow, fromDate: number): OccurrenceTime {
+/** The time of a booking that starts then; none when it's gone. */
+export function findOccurrence(booking: BookingRow, fromDate: number): OccurrenceTime | undefined {
+  const time = findNearestOccurrence(booking, fromDate);
+  return time.fromDate === fromDate ? time : undefined;
+}
+
+/** The time of a booking that starts nearest to a given one: what older clients change no longer says when it was. */
+export function findNearestOccurrence(booking: BookingRow, fromDate: number): OccurrenceTime {
   let nearest: OccurrenceTime = { index: 0, fromDate: booking.fromDate, toDate: booking.toDate };
   if (!isRepeated(booking.interval)) return nearest;
   for (const occurrence of ruleOf(booking).since((fromDate - WEEK) * 1000)) {

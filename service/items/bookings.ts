@@ -6,9 +6,17 @@ import { DAY, type Database, HOUR, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
 import { findConflict, isInUse } from './availability.ts';
-import { cutFromSeries, endSeriesBefore, findOccurrence, nextOccurrence, startedOccurrence } from './booking-series.ts';
+import {
+  cutFromSeries,
+  endSeriesBefore,
+  findNearestOccurrence,
+  findOccurrence,
+  nextOccurrence,
+  type OccurrenceTime,
+  startedOccurrence,
+} from './booking-series.ts';
 import { isChanged, readChoice, readSharers, readText } from './input.ts';
-import { type Membership, noteChange, receiversOf } from './item.ts';
+import { type Membership, noteChange, receiversOf, refuseLocked } from './item.ts';
 import type { BookingRow } from './lists.ts';
 import { type ItemSettings, priceOf } from './settings.ts';
 import { watchSums } from './settlement.ts';
@@ -62,23 +70,23 @@ export function changeBooking(
 ): number {
   const booking = getBooking(db, membership, shareCode);
   if (booking.userCode !== membership.member.userCode) throw new Refused();
-  refuseBegun(booking, membership);
-  const period = readPeriod(membership, form, clockFor(booking, membership, clock), booking);
+  const ownClock = clockFor(booking, membership, clock);
+  const time = findChangedTime(booking, form, ownClock);
+  const former = { ...booking, ...ownTimes(booking, time) };
+  const period = readPeriod(membership, form, ownClock, former);
   const sharing = readSharing(db, membership, form, booking);
   // A booking that is moved ahead again is open again.
-  const closeTime = period.toDate > seconds() ? null : booking.closeTime;
+  const closeTime = period.toDate > seconds() ? null : former.closeTime;
   const changed = { ...booking, ...period, ...sharing, closeTime };
-  if (!isChanged(booking, changed)) return shareCode;
-  const time = form.changeMode ? findOccurrence(booking, period.fromDate) : { ...booking, index: 0 };
-  const former = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
+  if (!isChanged(former, changed)) return shareCode;
+  refuseLocked(membership);
+  refuseBegun(time, membership);
 
   return reportBooking(db, membership, CHANGED, former, () => {
     if (time.index > 0) {
       endSeriesBefore(db, booking, time);
       const { shareCode: _, closesAt: __, modifyTime: ___, ...rest } = changed;
-      // It has counted since its own end, not since that of the first time.
-      const end = changed.closeTime !== null && time.toDate <= seconds() ? time.toDate : null;
-      return insertBooking(db, membership.settings, { ...rest, closeTime: end, createTime: seconds() });
+      return insertBooking(db, membership.settings, { ...rest, createTime: seconds() });
     }
     refuseConflict(db, membership.settings, changed, shareCode);
     const { settings } = membership;
@@ -91,6 +99,22 @@ export function changeBooking(
     );
     return shareCode;
   });
+}
+
+/** The time that the form was opened for: the booking itself or, of a series, also a later one. */
+function findChangedTime(booking: BookingRow, form: BookingForm, clock: LocalClock): OccurrenceTime {
+  if (!form.changeMode) return { ...booking, index: 0 };
+  const former = readLocalTime(form.formerDate, clock);
+  const wanted = readLocalTime(form.fromDate, clock) ?? booking.fromDate;
+  const time = former === undefined ? findNearestOccurrence(booking, wanted) : findOccurrence(booking, former);
+  if (!time) throw new Refused();
+  return time;
+}
+
+/** A series is closed once. Each later time has counted since its own end. */
+function ownTimes({ closeTime }: BookingRow, { index, fromDate, toDate }: OccurrenceTime) {
+  const isOver = closeTime !== null && toDate <= seconds();
+  return { fromDate, toDate, closeTime: index === 0 ? closeTime : isOver ? toDate : null };
 }
 
 /** How much of a series goes: one time and all that follow, or only this one. */
@@ -108,12 +132,12 @@ export function removeBooking(
   if (!hasBooking(db, membership.item.itemCode, shareCode)) return;
   const booking = getBooking(db, membership, shareCode);
   if (booking.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
-  refuseBegun(booking, membership);
   const mode = Number(form.deleteMode ?? 0);
   const fromDate = readLocalTime(form.fromDate, clockFor(booking, membership, clock));
   const isOne = (mode === AND_LATER || mode === ONLY_THIS) && fromDate !== undefined;
   const time = isOne ? findOccurrence(booking, fromDate) : { ...booking, index: 0 };
-  if (isOne && time.fromDate !== fromDate) return;
+  if (!time) return;
+  refuseBegun(time, membership);
   const removed = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
   reportBooking(db, membership, DELETED, undefined, () => {
     if (mode === ONLY_THIS) cutFromSeries(db, booking, time);
@@ -194,8 +218,8 @@ function getBooking(db: Database, { item }: Membership, shareCode: number): Book
 }
 
 /** Where members are hidden from each other, nobody can change what he has used already. */
-function refuseBegun(booking: BookingRow, { isAnonymized }: Membership): void {
-  if (isAnonymized && booking.fromDate < seconds()) throw new Refused();
+function refuseBegun({ fromDate }: OccurrenceTime, { isAnonymized }: Membership): void {
+  if (isAnonymized && fromDate < seconds()) throw new Refused();
 }
 
 function refuseConflict(

@@ -100,8 +100,12 @@ export function memberItem(db: Database, itemCode: number | undefined, { userCod
 /** The same for a change: a locked item is changed by its administrators only. */
 export function changeableItem(db: Database, itemCode: number | undefined, user: User): Membership {
   const membership = memberItem(db, itemCode, user);
-  if (membership.settings.isLocked && !membership.isAdmin) throw new Refused({ error: { errorCode: 1 } });
+  refuseLocked(membership);
   return membership;
+}
+
+export function refuseLocked({ settings, isAdmin }: Membership): void {
+  if (settings.isLocked && !isAdmin) throw new Refused({ error: { errorCode: 1 } });
 }
 
 export function administeredItem(db: Database, itemCode: number | undefined, user: User): Membership {

@@ -10,7 +10,7 @@ import {
   removeBooking,
 } from '../items/bookings.ts';
 import { readNumber, refuseTooMany } from '../items/input.ts';
-import { changeableItem, type Membership } from '../items/item.ts';
+import { changeableItem, type Membership, memberItem, refuseLocked } from '../items/item.ts';
 import { readTimezone } from '../local-times.ts';
 import { userPath } from '../path.ts';
 import { issuePromotion } from '../promotions/showings.ts';
@@ -34,16 +34,22 @@ function update(call: UserCall): BookingAnswer {
   });
 }
 
-/** What was saved before, under the same id, is changed to what it says now: the first answer was lost. */
+/**
+ * What was saved before, under the same id, is changed to what it says now: the first answer was lost. What says the
+ * same is done, also when nothing can be changed any more.
+ */
 function save(call: UserCall, write: (membership: Membership, form: BookingForm) => number): BookingAnswer {
   const { params, user, service } = call;
   const { db } = service;
   const insertId = params.value('insertId');
   return db.change(() => {
     const known = findAddition(db, user.userCode, insertId);
-    const codes = eachBooking(call, (membership, form, index) => {
+    const codes = eachBooking(call, memberItem, (membership, form, index) => {
       const code = known?.[index];
-      if (code === undefined) return write(membership, form);
+      if (code === undefined) {
+        refuseLocked(membership);
+        return write(membership, form);
+      }
       if (!hasBooking(db, membership.item.itemCode, code)) return code;
       return changeBooking(db, membership, code, { ...form, changeMode: undefined }, clockOf(call));
     });
@@ -53,14 +59,14 @@ function save(call: UserCall, write: (membership: Membership, form: BookingForm)
 }
 
 function endBooking(call: UserCall): BookingAnswer {
-  const [firstId] = eachBooking(call, (membership, form) => {
+  const [firstId] = eachBooking(call, changeableItem, (membership, form) => {
     return endUseOf(call.service.db, membership, readNumber(form.shareCode));
   });
   return { success: true, firstId };
 }
 
 function remove(call: UserCall): BookingAnswer {
-  eachBooking(call, (membership, form) => {
+  eachBooking(call, changeableItem, (membership, form) => {
     removeBooking(call.service.db, membership, readNumber(form.shareCode), form, clockOf(call));
     return 0;
   });
@@ -70,6 +76,7 @@ function remove(call: UserCall): BookingAnswer {
 /** "data" holds a list of bookings for each item. */
 function eachBooking(
   { params, user, service: { db } }: UserCall,
+  findItem: typeof memberItem,
   write: (membership: Membership, form: BookingForm, index: number) => number,
 ): number[] {
   const data = Object.entries(params.json('data') ?? {});
@@ -79,7 +86,7 @@ function eachBooking(
   if (entries.length === 0) throw new Refused();
   refuseTooMany(entries);
   return db.change(() =>
-    entries.map(([itemCode, form], index) => write(changeableItem(db, Number(itemCode), user), { ...form }, index)),
+    entries.map(([itemCode, form], index) => write(findItem(db, Number(itemCode), user), { ...form }, index)),
   );
 }
 

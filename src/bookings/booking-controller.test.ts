@@ -51,9 +51,15 @@ test.each<[string, SaveBookingOptions['params'], string, object]>([
   ['several', { itemCode: 5, activeShare: [book(), book()], mode: 'save' }, 'insert', { 5: [{}, {}] }],
   [
     'a change of one time of a series and all later ones',
-    { itemCode: 5, activeShare: book(occurrence), mode: 'save', internalMode: 11 },
+    {
+      itemCode: 5,
+      activeShare: book(occurrence),
+      compareShare: book({ ...occurrence, fromDate: '2024-06-12 10:00' }),
+      mode: 'save',
+      internalMode: 11,
+    },
     'update',
-    { 5: [{ shareCode: 3, changeMode: 11, interval: 11 }] },
+    { 5: [{ shareCode: 3, changeMode: 11, interval: 11, formerDate: '2024-06-12 10:00' }] },
   ],
   [
     'one time of a series goes',

@@ -61,6 +61,8 @@ export interface SaveBookingOptions {
   params: {
     itemCode?: Code | Code[];
     activeShare: ModelShares | readonly ModelShares[];
+    /** The booking as it was opened. */
+    compareShare?: ModelShares;
     mode: 'endBooking' | 'save' | 'delete';
     /** How much of a series: 1 this and all later times, 2 only this one, 11 a change from this one on. */
     internalMode?: number;
@@ -148,10 +150,12 @@ class BookingController {
   }
 
   saveBooking({ params, serverParams, callback }: SaveBookingOptions): void {
-    const { itemCode, activeShare: data, mode, internalMode } = params;
+    const { itemCode, activeShare: data, compareShare, mode, internalMode } = params;
     if (data instanceof ModelShares) {
       if (mode === 'endBooking') data.set('toDate', toMinute(now()));
-      if (mode === 'save' && data.data.isGhost) data.data.changeMode = internalMode;
+      if (mode === 'save' && data.data.isGhost) {
+        Object.assign(data.data, { changeMode: internalMode, formerDate: compareShare?.data.fromDate });
+      }
       if (mode === 'delete') data.data.deleteMode = internalMode;
     }
     const submitAction = mode === 'save' ? undefined : mode;

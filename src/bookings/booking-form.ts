@@ -106,7 +106,7 @@ export class FormShare extends RecordForm {
   /** Where members don't know each other, nobody changes what he has used already. */
   protected get isReadOnly(): boolean {
     if (this.viewConfig.disabled) return true;
-    return !this.isNew && this.getItem().isAnonymized() && Number(this.booking.data.fromDate) < now();
+    return !this.isNew && this.getItem().isAnonymized() && Number(this.opened.data.fromDate) < now();
   }
 
   protected override initComponent(): void {
@@ -350,7 +350,7 @@ export class FormShare extends RecordForm {
 
   private save(internalMode?: number): void {
     const activeShare = this.isList ? this.bookings : this.booking;
-    this.send({ activeShare, mode: 'save', internalMode }, this.saveButton);
+    this.send({ activeShare, compareShare: this.opened, mode: 'save', internalMode }, this.saveButton);
   }
 
   private onEndAction(): void {
@@ -387,12 +387,14 @@ export class FormShare extends RecordForm {
   private send(params: SaveBookingOptions['params'], button: Button): void {
     const { itemObject } = this.viewConfig as unknown as FormConfig;
     const itemCode = Array.isArray(itemObject) ? itemObject : itemObject.itemCode;
+    // A change from a later time of a series on makes a booking of its own, too.
+    const isAdded = this.isNew || (params.mode === 'save' && params.internalMode !== undefined);
     this.setSaving(true, button);
     dispatch({
       controller: 'controllerCalendarForm',
       action: 'saveBooking',
       params: { itemCode, ...params },
-      serverParams: this.isNew ? { insertId: this.insertId } : undefined,
+      serverParams: isAdded ? { insertId: this.insertId } : undefined,
       callback: (answer) => {
         // A promotion has come in the form's place: what follows the booking is still to be done.
         if (this.isDestroyed && !answer.adObject) return;

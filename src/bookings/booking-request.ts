@@ -27,7 +27,7 @@ export function toCalendarRequest({ itemCode, bookings, action }: BookingsToSend
   return { action, itemCode, timezone: JSON.stringify(timezone), data: JSON.stringify(data) };
 }
 
-function toEntry({ deleteMode, changeMode, ...booking }: BookingData): object {
+function toEntry({ deleteMode, changeMode, formerDate, ...booking }: BookingData): object {
   const write = (date: Date | undefined): string | null => (date ? formatDate(date, MINUTES) : null);
   return {
     interval: booking.interval,
@@ -40,6 +40,6 @@ function toEntry({ deleteMode, changeMode, ...booking }: BookingData): object {
     bookingStop: null,
     bookingType: booking.bookingType,
     ...(deleteMode && { deleteMode }),
-    ...(changeMode && { changeMode }),
+    ...(changeMode && { changeMode, formerDate: write(formerDate) }),
   };
 }

@@ -70,6 +70,8 @@ export type BookingData = DataOf<typeof bookingFields> & {
   /** How much of a series a change or a removal takes. */
   changeMode?: number;
   deleteMode?: number;
+  /** When the time of the series that is changed has begun until now. */
+  formerDate?: Date;
 };
 
 const SPLIT_FIELDS = ['fromDate', 'toDate', 'split', 'splitReceiver', 'costsPer'];

@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Booking } from '../../src/core/protocol.ts';
+import { startService, TestUser } from '../testing/client.ts';
+import { booking, shareItem } from '../testing/items.ts';
+
+const WEEKLY = 12;
+
+/** A Monday. */
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2031, 0, 6, 12) }));
+afterEach(() => void vi.useRealTimers());
+
+const on = (day: number, hour = 9): string =>
+  `2031-01-${String(day).padStart(2, '0')} ${String(hour).padStart(2, '0')}:00`;
+
+/** Anna has booked every Thursday from 2 January on. */
+async function bookThursdays(settings: object = {}) {
+  const running = await startService();
+  const mia = await TestUser.signUp(running, 'Mia');
+  const anna = await TestUser.signUp(running, 'Anna');
+  const itemCode = await shareItem(mia, [anna], settings);
+  const ask = (action: string, entry: object, insertId?: string) =>
+    anna.ask('calendarData', { ...booking(action, itemCode, { interval: WEEKLY, ...entry }), insertId });
+  expect(await ask('insert', { fromDate: on(2), toDate: on(2, 11) })).toMatchObject({ success: true });
+  const read = async () => {
+    await mia.ask('treeData');
+    const shares = mia.tree.items.get(itemCode)!.shares as Booking[];
+    return shares.map(
+      ({ fromDate, interval_end: end }) => `${fromDate.slice(8, 13)} to ${end?.slice(8, 10) ?? 'ever'}`,
+    );
+  };
+  return { ask, read };
+}
+
+test.each([
+  ['later, nearer to the next one', 16, 21, ['02 09 to 16', '21 09 to ever']],
+  ['earlier, nearer to the one before', 16, 11, ['02 09 to 16', '11 09 to ever']],
+  ['from its first time on', 2, 8, ['08 09 to ever']],
+])('the time of a series that was opened moves, with all that follow: %s', async (_, opened, wanted, expected) => {
+  const { ask, read } = await bookThursdays();
+  const change = { shareCode: 1, changeMode: 11, formerDate: on(opened), fromDate: on(wanted), toDate: on(wanted, 11) };
+  for (const answer of ['lost', 'heard']) {
+    expect(await ask('update', change, 'a81c'), answer).toMatchObject({ success: true });
+    expect(await read()).toEqual(expected);
+  }
+  const gone = { ...change, formerDate: on(17) };
+  expect(await ask('update', gone), 'nothing else moves in its place').toMatchObject({ success: false });
+});
+
+test('where members are hidden from each other, what is still to come can be changed and deleted', async () => {
+  const { ask, read } = await bookThursdays({ isAnonymized: 1 });
+  const change = (day: number) =>
+    ask('update', { shareCode: 1, changeMode: 11, formerDate: on(day), fromDate: on(day, 14), toDate: on(day, 15) });
+  expect(await change(2)).toMatchObject({ success: false });
+  expect(await change(16)).toMatchObject({ success: true });
+  expect(await ask('delete', { shareCode: 1, fromDate: on(2), deleteMode: 2 })).toMatchObject({ success: false });
+  expect(await ask('delete', { shareCode: 1, fromDate: on(9), deleteMode: 1 })).toMatchObject({ success: true });
+  expect(await read()).toEqual(['02 09 to 09', '16 14 to ever']);
+
+  const now = { interval: 0, fromDate: on(6, 12), toDate: on(6, 13) };
+  await ask('insert', now, 'a81c');
+  vi.setSystemTime(Date.UTC(2031, 0, 6, 12, 1));
+  expect(await ask('insert', now, 'a81c'), 'the answer was lost').toMatchObject({ success: true, firstId: 3 });
+});
