@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Booking } from '../../src/core/protocol.ts';
 import { startService, TestUser } from '../testing/client.ts';
-import { booking, shareItem } from '../testing/items.ts';
+import { booking, shareItem, timezone as UTC } from '../testing/items.ts';
 
 const WEEKLY = 12;
 
@@ -18,8 +18,8 @@ async function bookThursdays(settings: object = {}) {
   const mia = await TestUser.signUp(running, 'Mia');
   const anna = await TestUser.signUp(running, 'Anna');
   const itemCode = await shareItem(mia, [anna], settings);
-  const ask = (action: string, entry: object, insertId?: string) =>
-    anna.ask('calendarData', { ...booking(action, itemCode, { interval: WEEKLY, ...entry }), insertId });
+  const ask = (action: string, entry: object, insertId?: string, timezone = UTC) =>
+    anna.ask('calendarData', { ...booking(action, itemCode, { interval: WEEKLY, ...entry }), insertId, timezone });
   expect(await ask('insert', { fromDate: on(2), toDate: on(2, 11) })).toMatchObject({ success: true });
   const read = async () => {
     await mia.ask('treeData');
@@ -28,7 +28,7 @@ async function bookThursdays(settings: object = {}) {
       ({ fromDate, interval_end: end }) => `${fromDate.slice(8, 13)} to ${end?.slice(8, 10) ?? 'ever'}`,
     );
   };
-  return { ask, read };
+  return { db: running.app.service.db, ask, read };
 }
 
 test.each([
@@ -60,4 +60,13 @@ test('where members are hidden from each other, what is still to come can be cha
   await ask('insert', now, 'a81c');
   vi.setSystemTime(Date.UTC(2031, 0, 6, 12, 1));
   expect(await ask('insert', now, 'a81c'), 'the answer was lost').toMatchObject({ success: true, firstId: 3 });
+});
+
+test('a series goes on by the clock by which it was made, wherever it is changed', async () => {
+  const { db, ask, read } = await bookThursdays();
+  const timezone = JSON.stringify({ name: 'Asia/Dubai', offset: 240 });
+  const change = { shareCode: 1, fromDate: on(2, 14), toDate: on(2, 15), info: 'From Dubai' };
+  expect(await ask('update', change, undefined, timezone)).toMatchObject({ success: true });
+  expect(await read()).toEqual(['02 10 to ever']);
+  expect(db.get('SELECT info, timezone FROM bookings')).toEqual({ info: 'From Dubai', timezone: 'UTC' });
 });

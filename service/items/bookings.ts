@@ -242,7 +242,9 @@ function readPeriod({ settings, isAdmin }: Membership, form: BookingForm, clock:
   if (interval > 0 && !isAdmin && !settings.hasBookingsRepeat) throw new Refused();
   const end = interval > 0 ? readLocalTime(form.interval_end, clock) : undefined;
   if (end !== undefined && end <= fromDate) throw new Refused();
-  return { fromDate, toDate, interval, interval_end: end ?? null, timezone: clock.zone };
+  // It goes on by the clock by which it was made, wherever it's changed.
+  const timezone = before?.timezone ?? clock.zone;
+  return { fromDate, toDate, interval, interval_end: end ?? null, timezone };
 }
 
 /** Whole days stay those of the zone in which they were booked, wherever they are changed. */
