@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CountedBooking } from '../core/protocol.ts';
 import { completeBookingsArray, completeCostsArray, completeGroupArray } from './item-series.ts';
+
+beforeEach(() => void vi.stubEnv('TZ', 'Europe/Berlin'));
+afterEach(() => void vi.unstubAllEnvs());
 
 const HOUR = 60 * 60 * 1000;
 const users = [{ userCode: 1 }, { userCode: 2 }];
@@ -72,12 +75,13 @@ test.each(cases)(
   },
 );
 
-test('a day on which the clock changes is as long as any other', () => {
-  const figures = completeBookingsArray(
-    [book(1, '2024-03-30 00:00', '2024-04-02 00:00')],
-    days('2024-03-30', '2024-04-02'),
-    users,
-  );
+test.each([
+  ['Europe/Berlin', '2024-03-31', '2024-04-03'],
+  // There the clock changes at midnight.
+  ['Africa/Cairo', '2024-04-26', '2024-04-29'],
+])('in %s a day on which the clock changes is as long as any other', (zone, change, end) => {
+  vi.stubEnv('TZ', zone);
+  const figures = completeBookingsArray([book(1, `${change} 00:00`, `${end} 00:00`)], days(change, end), users);
   expect(figures.booked.get('1')?.perDay).toEqual([24 * HOUR, 24 * HOUR, 24 * HOUR]);
   expect(figures.unusedTime).toBe(0);
 });

@@ -1,7 +1,7 @@
 import { DAY } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { writeDate } from '../core/date-format.ts';
-import { addDays, startOfDay } from '../core/days.ts';
+import { getTomorrow, startOfDay } from '../core/days.ts';
 import type { CountedBooking, CountedCost } from '../core/protocol.ts';
 import type { Selection } from './series.ts';
 
@@ -82,7 +82,7 @@ export function completeBookingsArray(
   const booked: BookingFigures['booked'] = new Map();
   for (const { userCode } of users)
     booked.set(String(userCode), { perDay: days.map(() => 0), perWeekDay: Array(7).fill(0), total: 0 });
-  const start = readClock(writeDate(startOfDay(selection.selectionFrom), 'Y-m-d H:i'));
+  const start = readClock(`${writeDate(selection.selectionFrom, 'Y-m-d')} 00:00`);
   const end = start + days.length * DAY;
   const chosen = bookings.filter(({ fromDate, toDate }) => {
     const [from, to] = [readClock(fromDate), readClock(toDate)];
@@ -151,7 +151,7 @@ function readClock(time: string): number {
 
 function listDays({ selectionFrom, selectionTo }: Selection): Date[] {
   const days: Date[] = [];
-  for (let day = startOfDay(selectionFrom); day <= selectionTo; day = addDays(day, 1)) days.push(day);
+  for (let day = startOfDay(selectionFrom); day <= selectionTo; day = getTomorrow(day)) days.push(day);
   return days;
 }
 

@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type BucketOptions, completeDateArray2, completeGroupArray2, getPrognosisValue } from './series.ts';
+
+beforeEach(() => void vi.stubEnv('TZ', 'Europe/Berlin'));
+afterEach(() => void vi.unstubAllEnvs());
 
 const day = (text: string): Date => new Date(`${text}T00:00`);
 const selection = (from: string, to: string) => ({ selectionFrom: day(from), selectionTo: day(to) });
@@ -64,9 +67,20 @@ test('categories are there from the start, or from where they are met', () => {
   expect(stats.map(({ split }) => split)).toEqual([{ phone: 2, car: 0, web: 5, tv: 8 }]);
 });
 
-test('each day comes once when the clock changes, and hours are those of the clock that is looked at', () => {
-  const { stats } = completeDateArray2([], selection('2024-03-30', '2024-04-01'));
-  expect(stats.map(({ date }) => write(date))).toEqual(['2024-03-30T00:00', '2024-03-31T00:00', '2024-04-01T00:00']);
+test.each([
+  ['Europe/Berlin', '2024-03-30', '2024-03-31', '2024-04-01'],
+  // There the clock changes at midnight.
+  ['Africa/Cairo', '2024-04-25', '2024-04-26', '2024-04-27'],
+])('in %s each day comes once when the clock changes', (zone, first, change, last) => {
+  vi.stubEnv('TZ', zone);
+  const days = [first, change, last];
+  const rows = days.map((date) => ({ date, value: 1 }));
+  const { stats } = completeDateArray2(rows, selection(first, last));
+  expect(stats.map(({ date, value }) => [write(date).slice(0, 10), value])).toEqual(days.map((date) => [date, 1]));
+});
+
+test.each(['Europe/Berlin', 'Asia/Kolkata'])('in %s hours are those that the service has counted', (zone) => {
+  vi.stubEnv('TZ', zone);
   const span = { selectionFrom: new Date('2024-03-30T10:35Z'), selectionTo: new Date('2024-03-30T13:00Z') };
   const counted = [{ date: '2024-03-30 11', value: 7 }];
   const hours = completeDateArray2(counted, span, { processInterval: 'hour', groupBy: 'Y-m-d H' }).stats;

@@ -1,6 +1,6 @@
 import { HOUR } from '../base/clock.ts';
 import { writeDate } from '../core/date-format.ts';
-import { addDays, startOfDay } from '../core/days.ts';
+import { getTomorrow, startOfDay } from '../core/days.ts';
 import type { StatisticsRow } from '../core/protocol.ts';
 
 /** What is chosen to be shown: both days count whole. */
@@ -44,10 +44,11 @@ export interface Buckets {
 
 /** How the rows write their time, where it starts, and the next one. */
 const INTERVALS = {
-  day: { write: (date: Date) => writeDate(date, 'Y-m-d'), start: startOfDay, next: (date: Date) => addDays(date, 1) },
+  day: { write: (date: Date) => writeDate(date, 'Y-m-d'), start: startOfDay, next: getTomorrow },
   hour: {
     write: (date: Date) => date.toISOString().slice(0, 13).replace('T', ' '),
-    start: (date: Date) => new Date(new Date(date).setMinutes(0, 0, 0)),
+    // The service's hours: where clocks differ from it by half an hour, they begin at half past.
+    start: (date: Date) => new Date(Math.floor(date.getTime() / HOUR) * HOUR),
     next: (date: Date) => new Date(date.getTime() + HOUR),
   },
   minute: {

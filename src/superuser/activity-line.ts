@@ -18,7 +18,7 @@ const STEPS = {
   },
   hour: {
     groupBy: 'Y-m-d H',
-    tooltip: 'd.m H:00',
+    tooltip: 'd.m H:i',
     isMarked: (date: Date) => date.getHours() === 0,
     mark: (date: Date) => date.getDate(),
   },

@@ -8,7 +8,7 @@ import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range
 import type { PlaceMarker } from '../../components/map/places-map.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
-import { addDays, formatDate, parseDate, startOfDay } from '../../core/dates.ts';
+import { formatDate, getTomorrow, parseDate, startOfDay } from '../../core/dates.ts';
 import type { LinkAnswer, LinkPlace, LinkRow } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import { Position } from '../../model/location.ts';
@@ -100,7 +100,7 @@ export class ViewLinking extends AdministratorList<ModelLink> {
         markers: places.map(toMarker),
         // Whole days, whenever they begin on the slider.
         getMarkers: (from, to) =>
-          places.filter(({ time }) => time >= startOfDay(from) && time < addDays(startOfDay(to), 1)).map(toMarker),
+          places.filter(({ time }) => time >= startOfDay(from) && time < getTomorrow(to)).map(toMarker),
       });
     });
   }
