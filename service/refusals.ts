@@ -1,31 +1,39 @@
 import type { Answer, LanguageCode } from '../src/core/protocol.ts';
 import { type Reason, Refused, type UserCall } from './calls.ts';
 import { SAMPLE_ITEM } from './sample/sample-item.ts';
-import { text } from './texts.ts';
+import { text, writeNumber } from './texts.ts';
 
 const LOCKED = 1;
 const FOR_ADMINISTRATORS = 2;
 
-/** For requests whose screens say nothing when they are refused: the answer explains it. */
+/**
+ * For requests whose screens say nothing when they are refused: the answer explains it, or only the reasons that the
+ * screen doesn't know.
+ */
 export function explained<Result extends Answer>(
   answer: (call: UserCall) => Result | Promise<Result>,
+  isUnknown: (reason: Reason) => boolean = () => true,
 ): (call: UserCall) => Promise<Result> {
   return async (call) => {
     try {
       return await answer(call);
     } catch (error) {
-      if (!(error instanceof Refused) || error.answer.serverMessages) throw error;
+      if (!(error instanceof Refused) || error.answer.serverMessages || !isUnknown(error.answer)) throw error;
       throw new Refused({ ...error.answer, serverMessages: [explain(call, error.answer)] });
     }
   };
 }
 
-function explain({ params, langCode }: UserCall, { error }: Reason) {
+function explain({ params, langCode }: UserCall, { error, lastReading }: Reason) {
   const itemCode = params.number('itemCode') ?? params.number('ic');
   if (itemCode === SAMPLE_ITEM) return toMessage(langCode, 'app.demo.save.title', 'app.demo.save.msg');
   if (error?.errorCode === LOCKED) return toMessage(langCode, 'item.is.locked', 'item.locked.alert.text');
   if (error?.errorCode === FOR_ADMINISTRATORS) {
     return toMessage(langCode, 'general.server.error.title', 'item.admin.lost.text');
+  }
+  if (lastReading !== undefined) {
+    const key = 'item.config.valueMovementCounter';
+    return toMessage(langCode, `${key}.label`, `${key}.validation.toolow`, [writeNumber(langCode, lastReading)]);
   }
   return toMessage(langCode, 'general.server.error.title', 'general.server.error.text');
 }

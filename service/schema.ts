@@ -612,4 +612,9 @@ export const schema: readonly string[] = [
   CREATE INDEX itemsByCheckList ON items (CAST(json_extract(config, '$.checkList') AS INTEGER));
   CREATE INDEX publicItems ON items (itemCode) WHERE json_extract(config, '$.isPublic') <> 0;
   `,
+  `
+  -- From where to where an entry has moved the item's meter, if it has.
+  ALTER TABLE movements ADD COLUMN counterBefore REAL;
+  ALTER TABLE movements ADD COLUMN counterAfter REAL;
+  `,
 ];

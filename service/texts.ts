@@ -1,5 +1,6 @@
 /// <reference types="vite/client" />
 import { createHash } from 'node:crypto';
+import { writeNumberInLocale } from '../src/core/number-format.ts';
 import type { Language, LanguageCode } from '../src/core/protocol.ts';
 import table from './texts/texts.tsv?raw';
 
@@ -23,6 +24,11 @@ export function languageOfVersion(langVersion: string | undefined): LanguageCode
 export function text(langCode: LanguageCode, key: string, values: string[] = []): string {
   const found = language(langCode).lang[key] ?? key;
   return found.replace(/\{(\d+)\}/g, (placeholder, index) => values[index] ?? placeholder);
+}
+
+/** A number as it is written in a language. */
+export function writeNumber(langCode: LanguageCode, value: number): string {
+  return writeNumberInLocale(value, 2, LANGUAGES[langCode - 1]!);
 }
 
 export function toLanguageCode(value: number | undefined): LanguageCode | undefined {

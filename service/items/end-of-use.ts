@@ -10,8 +10,11 @@ import { finishTrip, getTrip } from './trips.ts';
 /** What a member has ticked when he is done with an item, as the dialog sends it. */
 export interface EndOfUse {
   booking?: { c?: unknown };
-  /** A distance that was typed, in kilometres, or a trip that was recorded, in metres. */
-  movement?: { c?: unknown; d?: unknown };
+  /**
+   * A distance that was typed, in kilometres, with what the meter shows where that was typed; or a trip that was
+   * recorded, in metres.
+   */
+  movement?: { c?: unknown; d?: unknown; reading?: unknown };
   position?: { latLng?: unknown };
 }
 
@@ -25,7 +28,7 @@ export function endUse(db: Database, membership: Membership, { booking, movement
   });
 }
 
-function keepMovement(db: Database, membership: Membership, { c, d }: NonNullable<EndOfUse['movement']>) {
+function keepMovement(db: Database, membership: Membership, { c, d, reading }: NonNullable<EndOfUse['movement']>) {
   const { item, settings } = membership;
   const recorded = c === undefined || c === null ? undefined : readNumber(c);
   const kilometres = recorded === undefined ? readNumber(d) : readNumber(d) / 1000;
@@ -34,7 +37,7 @@ function keepMovement(db: Database, membership: Membership, { c, d }: NonNullabl
   }
   if (recorded !== undefined && getMovement(db, item.itemCode, recorded)) return recorded;
   const distance = Math.round(kilometres * unitsPerKilometre(settings.valueMovementUnit) * 100) / 100;
-  if (distance <= 0) return undefined;
+  if (distance <= 0 && reading === undefined) return undefined;
   const counterChange = settings.hasMovementCounter === 1;
-  return addMovement(db, membership, { distance, info: '', split: undefined, counterChange });
+  return addMovement(db, membership, { distance, reading, info: '', split: undefined, counterChange });
 }

@@ -160,6 +160,9 @@ export interface MovementRow {
   /** While it is being recorded: where, and when the last points came. */
   loginCode: number | null;
   pointTime: number;
+  /** From where to where it has moved the item's meter, if it has. */
+  counterBefore: number | null;
+  counterAfter: number | null;
   split: string;
   splitReceiver: string;
   distance: number;

@@ -3,6 +3,7 @@ import { ADDED, type CardStatus, CHANGED, DELETED, movementCard } from '../chat/
 import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
+import { correctCounter, distanceTo, moveCounter } from './counter.ts';
 import { isChanged, readNumber, readSharers, readText } from './input.ts';
 import { type ItemRow, type Membership, noteChange, receiversOf, settingsOf } from './item.ts';
 import type { MovementRow } from './lists.ts';
@@ -14,7 +15,9 @@ export interface MovementForm {
   distance: unknown;
   info: unknown;
   split: unknown;
-  /** The distance was read from the item's counter. */
+  /** What the item's meter shows. It counts in place of the distance, which may follow from an older reading. */
+  reading?: unknown;
+  /** The distance was read from the meter, but the client says only how far it went. */
   counterChange?: boolean;
 }
 
@@ -26,9 +29,10 @@ export function addMovement(db: Database, membership: Membership, form: Movement
   if (!settings.hasMovement) throw new Refused();
   const movement = { ...readMovement(db, membership, form), ...newMovement(item, member.userCode) };
   return reportMovement(db, membership, ADDED, undefined, () => {
-    if (form.counterChange) raiseCounter(db, item.itemCode, movement.distance);
     noteAdded(db, 'movements', member.userCode);
-    return db.insert('movements', movement);
+    const movementCode = db.insert('movements', movement);
+    if (isRead(form)) moveCounter(db, item.itemCode, movementCode, movement.distance);
+    return movementCode;
   });
 }
 
@@ -50,11 +54,14 @@ export function changeMovement(db: Database, membership: Membership, movementCod
   const movement = findMovement(db, membership, movementCode);
   if (movement.userCode !== membership.member.userCode) throw new Refused();
   const changes = readMovement(db, membership, form, movement);
-  if (!isChanged(movement, changes)) return;
+  const isNewlyRead = isRead(form) && movement.counterBefore === null;
+  if (!isNewlyRead && !isChanged(movement, changes)) return;
   const { distance, info, split } = changes;
   reportMovement(db, membership, CHANGED, movement, () => {
     const sql = 'UPDATE movements SET distance = ?, info = ?, split = ?, modifyTime = ? WHERE movementCode = ?';
     db.run(sql, distance, info, split, seconds(), movementCode);
+    if (isNewlyRead) moveCounter(db, membership.item.itemCode, movementCode, distance);
+    else correctCounter(db, movement, distance);
     return movementCode;
   });
 }
@@ -65,6 +72,7 @@ export function removeMovement(db: Database, membership: Membership, movementCod
   const movement = findMovement(db, membership, movementCode);
   if (movement.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
   reportMovement(db, membership, DELETED, undefined, () => {
+    correctCounter(db, movement, 0);
     db.run('DELETE FROM movements WHERE movementCode = ?', movementCode);
     return movement;
   });
@@ -76,16 +84,6 @@ export function getMovement(db: Database, itemCode: number, movementCode: number
   return db.get<MovementRow>(sql, movementCode, itemCode);
 }
 
-/** The item's counter moves on with what was driven. */
-export function raiseCounter(db: Database, itemCode: number, distance: number): void {
-  db.change((rev) => {
-    const sql = `UPDATE items SET config = json_set(config, '$.valueMovementCounter',
-      round(json_extract(config, '$.valueMovementCounter') + ?, 2)) WHERE itemCode = ?`;
-    db.run(sql, distance, itemCode);
-    noteChange(db, itemCode, rev);
-  });
-}
-
 function findMovement(db: Database, { item, isAnonymized }: Membership, movementCode: number): MovementRow {
   const sql = 'SELECT * FROM movements WHERE movementCode = ? AND itemCode = ? AND movementType = 0 AND tracking = 0';
   const movement = db.get<MovementRow>(sql, movementCode, item.itemCode);
@@ -93,12 +91,18 @@ function findMovement(db: Database, { item, isAnonymized }: Membership, movement
   return movement;
 }
 
+function isRead({ reading, counterChange }: MovementForm): boolean {
+  return reading !== undefined || counterChange === true;
+}
+
 function readMovement(db: Database, { item, member }: Membership, form: MovementForm, before?: MovementRow) {
   const stored = before ? (JSON.parse(before.split) as number[]) : [];
   const others = (): number[] => (stored.length > 0 ? stored : [member.userCode]);
-  const distance = readNumber(form.distance);
+  const { itemCode } = item;
+  const isTyped = form.reading === undefined;
+  const distance = isTyped ? readNumber(form.distance) : distanceTo(db, itemCode, readNumber(form.reading), before);
   if (distance <= 0) throw new Refused();
-  const split = JSON.stringify(readSharers(db, item.itemCode, form.split, stored, others));
+  const split = JSON.stringify(readSharers(db, itemCode, form.split, stored, others));
   return { distance, info: readText(form.info, 256), split };
 }
 

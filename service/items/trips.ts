@@ -4,9 +4,10 @@ import { ADDED } from '../chat/cards.ts';
 import { DAY, type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import type { Login } from '../sessions.ts';
+import { moveCounter } from './counter.ts';
 import { getMember, isFull, type Membership, noteChange } from './item.ts';
 import type { MovementRow } from './lists.ts';
-import { newMovement, raiseCounter, reportMovement } from './movements.ts';
+import { newMovement, reportMovement } from './movements.ts';
 
 export interface TrackPoint {
   id: number;
@@ -103,7 +104,7 @@ export function finishTrip(
       const sql = `UPDATE movements SET tracking = 0, distance = ?, splitReceiver = ?, costsPer = ?, createTime = ?,
         modifyTime = ? WHERE movementCode = ?`;
       db.run(sql, distance, splitReceiver, costsPer, createTime, createTime, movementCode);
-      if (settings.hasMovementCounter) raiseCounter(db, item.itemCode, distance);
+      if (settings.hasMovementCounter) moveCounter(db, item.itemCode, movementCode, distance);
       return movementCode;
     });
   });

@@ -6,10 +6,11 @@ import { changeableItem, getMember, memberItem } from '../items/item.ts';
 import { addMovement, changeMovement, getMovement, type MovementForm, removeMovement } from '../items/movements.ts';
 import { continueTrip, discardLostTrip, finishTrip, listTrack, startTrip, type TrackPoint } from '../items/trips.ts';
 import { userPath } from '../path.ts';
+import { explained } from '../refusals.ts';
 
 /** How far items have been moved: entered by hand, or recorded on the way. */
 export default userPath('itemMovementData', {
-  insert,
+  insert: explained(insert, ({ lastReading }) => lastReading !== undefined),
   update,
   delete: remove,
   getTrack,
@@ -48,6 +49,7 @@ function readForm({ params }: UserCall): MovementForm {
     distance: params.value('distance'),
     info: params.text('info'),
     split: params.json('split'),
+    reading: params.value('reading'),
     counterChange: params.flag('counterChange'),
   };
 }

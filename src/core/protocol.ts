@@ -327,6 +327,8 @@ export interface MovementAnswer extends Answer {
   trackingAlreadyActive?: { userCode: WireCode }[];
   /** "updateTracking": the items whose trips are over, though this client goes on with them. */
   endedTrips?: WireCode[];
+  /** What the item's meter showed last: the one that was sent isn't higher. */
+  lastReading?: number;
   /** "getTrack": whose it is, and its points. */
   userCode?: WireCode;
   track?: { lat: number; lng: number }[];

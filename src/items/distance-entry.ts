@@ -31,7 +31,7 @@ export class DistanceEntry extends Container {
   override cls = 'distanceEntry';
   item!: Item;
   /** What was typed, with its price. */
-  typed?: ReturnType<Item['getPriceForDistance']>;
+  typed?: ReturnType<Item['getPriceForDistance']> & { reading?: number };
 
   private readonly body = add('div', 'ux-standard-list-content');
   private readonly valueEl = add('div', 'ux-standard-list-value');
@@ -80,7 +80,7 @@ export class DistanceEntry extends Container {
         : '';
     this.el.classList.toggle('selected', price !== undefined);
     this.valueEl.textContent = price?.distanceInUnitFormatted ?? '';
-    this.typed = price;
+    this.typed = price && { ...price, reading: hasCounter(item) ? entered : undefined };
     this.fireEvent('typed');
   }
 }
@@ -94,11 +94,12 @@ function toMetres(item: Item, amount: number): number {
 }
 
 function getWording(item: Item): Wording {
-  const placeHolder = text(`${OPTION}.${item.hasMotorHours() ? 'motorhours' : 'movement'}.text`);
   if (hasCounter(item)) {
     const key = 'item.config.valueMovementCounter';
-    return { label: text(`${key}.label`), placeHolder, question: text(`${key}.now`) };
+    const question = text(`${key}.now`);
+    return { label: text(`${key}.label`), placeHolder: question, question };
   }
+  const placeHolder = text(`${OPTION}.${item.hasMotorHours() ? 'motorhours' : 'movement'}.text`);
   if (item.hasMotorHours()) {
     return { label: text('item.motorhours'), placeHolder, question: text(`${OPTION}.motorhours.text2`) };
   }

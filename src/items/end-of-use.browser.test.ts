@@ -82,7 +82,7 @@ test('a booking ends only when its whole check list is ticked', async () => {
 
 test.each<[string, Record<string, unknown>, string, object | undefined]>([
   ['in miles', { valueMovementUnit: 1 }, '10', { d: expect.closeTo(16.0934, 3) }],
-  ['by the meter', { hasMovementCounter: 1, valueMovementCounter: 500 }, '512', { d: 12 }],
+  ['by the meter', { hasMovementCounter: 1, valueMovementCounter: 500 }, '512', { d: 12, reading: 512 }],
   ['by a meter that shows no more than before', { hasMovementCounter: 1, valueMovementCounter: 500 }, '500', undefined],
 ])('a distance is typed %s', async (_case, settings, typed, movement) => {
   lookup('itemOptions').showItemOptions({ item: makeItem(settings), mode: 'endbook' });

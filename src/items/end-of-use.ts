@@ -28,8 +28,8 @@ export type EndOfUseAnswer = Partial<ClientAnswer> & { success: boolean; firstId
 /** What the user has chosen, as the service reads it. */
 export interface ChosenOptions {
   booking?: { c?: Code };
-  /** A recorded trip in metres, or a typed distance in kilometres. */
-  movement?: { c?: Code; d: number };
+  /** A recorded trip in metres, or a typed distance in kilometres, with the reading of the meter that it follows from. */
+  movement?: { c?: Code; d: number; reading?: number };
   position?: { latLng?: { lat: number; lng: number } };
   [checkListEntry: string]: object | undefined;
 }
@@ -190,7 +190,7 @@ class EndOfUse {
     const chosen: ChosenOptions = {};
     for (const { data } of this.chosenRows) chosen[data.id] = describeChoice(data);
     const { typed } = this.distance ?? {};
-    if (typed) chosen.movement = { d: typed.distanceInMeter / 1000 };
+    if (typed) chosen.movement = { d: typed.distanceInMeter / 1000, reading: typed.reading };
     if (chosen.position) this.findPosition(chosen);
     else this.execute(chosen);
   }

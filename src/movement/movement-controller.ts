@@ -27,8 +27,8 @@ interface EditedMovement {
 
 interface SaveOptions {
   data: MovementDetailsModel;
-  /** The distance was read from the item's counter. */
-  counterChange?: boolean;
+  /** What the item's meter shows, where the distance was read from it. */
+  reading?: number;
   /** Tells a new trip that is sent again from another one. */
   insertId?: string;
   callback?: (answer: Pick<ClientAnswer, 'success'>) => void;
@@ -56,7 +56,7 @@ class MovementController {
     showForm({ ...viewConfig, disabled }, history);
   }
 
-  save({ data, counterChange, insertId, callback }: SaveOptions): void {
+  save({ data, reading, insertId, callback }: SaveOptions): void {
     if (checkDemo()) {
       callback?.({ success: false });
       return;
@@ -71,7 +71,7 @@ class MovementController {
       info: info.slice(0, LONGEST_INFO),
       serverTimeDiff: App.config.serverTimeDiff,
       ...(data.isNew() ? { action: 'insert', insertId } : { action: 'update', movementCode }),
-      ...(counterChange && { counterChange: 1 }),
+      ...(reading !== undefined && { counterChange: 1, reading }),
     };
     send(params, 'Saving item movement failed: ', callback);
   }

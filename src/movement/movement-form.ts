@@ -5,7 +5,7 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { explainMovement } from '../components/explain-movement.ts';
 import { createInfoField, createSharersField } from '../components/record-fields.ts';
-import { pointAtFields, RecordForm } from '../components/record-form.ts';
+import { type FieldMessage, pointAtFields, RecordForm } from '../components/record-form.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
@@ -36,11 +36,11 @@ export class ViewItemMovementForm extends RecordForm {
     disabled: boolean;
     activeMovement?: MovementDetailsModel;
     compareMovement?: MovementDetailsModel;
+    /** What the meter shows, while the distance follows from it. */
+    reading?: number;
   };
   /** A trip that has to be sent again stays one trip. */
   private readonly insertId = createInsertId();
-  /** The distance was read from the counter. */
-  private counterChange = false;
 
   private trackButton!: Button;
   private deleteButton!: Button;
@@ -146,7 +146,7 @@ export class ViewItemMovementForm extends RecordForm {
       name: 'valueCounter',
       label: text('item.config.valueMovementCounter.label'),
       stepValue: 0.01,
-      value: this.lastReading,
+      value: this.viewConfig.reading ?? this.lastReading,
       hidden: !this.isNew || !this.getItem().isOn('hasMovementCounter'),
     });
     const onTyped = (): void => this.onCounterChange();
@@ -207,8 +207,9 @@ export class ViewItemMovementForm extends RecordForm {
   // --------------------------------------------------------------------------------------- counter and distance
 
   private onCounterChange(): void {
-    const distance = readCounter(this.counter.getValue() ?? 0, this.lastReading);
-    this.counterChange = true;
+    const reading = this.counter.getValue() ?? 0;
+    const distance = readCounter(reading, this.lastReading);
+    this.viewConfig.reading = reading;
     this.counter.removeCls('counterUnused');
     this.distance.setValue(distance);
     this.movement.set('distance', distance);
@@ -219,7 +220,7 @@ export class ViewItemMovementForm extends RecordForm {
     const distance = this.distance.getValue() ?? 0;
     // Also a key that only moves the focus is let go here.
     if (distance === Number(this.movement.data.distance.toFixed(2))) return;
-    this.counterChange = false;
+    this.viewConfig.reading = undefined;
     this.counter.setValue(this.lastReading);
     this.counter.addCls('counterUnused');
     this.movement.set('distance', distance);
@@ -254,13 +255,11 @@ export class ViewItemMovementForm extends RecordForm {
   // ---------------------------------------------------------------------------------------------- save and delete
 
   override onSaveAction(): boolean {
-    const { movement, counterChange, insertId } = this;
+    const { movement, insertId } = this;
+    const { reading } = this.viewConfig;
     if (this.isUnchanged()) return false;
     if (!(movement.data.distance > 0)) {
-      const missing = textMarkup('item.costs.form.costsType.value.alert.missing2.text', [
-        App.config.localDecimalSeperator,
-      ]);
-      pointAtFields('decline', [[markup`${this.getDistanceLabel()}`, missing, this.distance]]);
+      pointAtFields('decline', [reading === undefined ? this.explainDistance() : this.explainReading()]);
       return false;
     }
     this.setSaving(true);
@@ -268,7 +267,7 @@ export class ViewItemMovementForm extends RecordForm {
       controller: 'controllerMovement',
       action: 'save',
       data: movement,
-      counterChange,
+      reading,
       insertId,
       callback: ({ success }) => {
         // Who has left the form meanwhile is somewhere else.
@@ -278,6 +277,18 @@ export class ViewItemMovementForm extends RecordForm {
       },
     });
     return true;
+  }
+
+  private explainDistance(): FieldMessage {
+    const decimalMark = App.config.localDecimalSeperator;
+    const missing = textMarkup('item.costs.form.costsType.value.alert.missing2.text', [decimalMark]);
+    return [markup`${this.getDistanceLabel()}`, missing, this.distance];
+  }
+
+  private explainReading(): FieldMessage {
+    const key = 'item.config.valueMovementCounter';
+    const tooLow = textMarkup(`${key}.validation.toolow`, [formatMoney(this.lastReading, 2, '.', ',')]);
+    return [`${key}.label`, tooLow, this.counter];
   }
 
   private onDeleteAction(): void {
