@@ -1,7 +1,10 @@
+import { DelayedTask } from '../base/delayed-task.ts';
 import type { Params } from './request.ts';
 
 /** A form without its own time-out still has to end some day, or its caller waits for ever. */
 const DEFAULT_TIMEOUT = 30_000;
+/** An upload takes as long as its line does, but something has to move. */
+const LONGEST_STANDSTILL = 60_000;
 
 export interface Exchange {
   url: string;
@@ -27,9 +30,17 @@ export function exchange({ url, method = 'POST', params, file, timeout, ...on }:
   connection.onreadystatechange = () => {
     if (connection.readyState === XMLHttpRequest.HEADERS_RECEIVED) on.onAnswer?.();
   };
-  connection.onloadend = () => on.onEnd(connection.responseText, connection.status);
+  const standstill = new DelayedTask(() => connection.abort());
+  connection.onloadend = () => {
+    standstill.cancel();
+    on.onEnd(connection.responseText, connection.status);
+  };
   if (file) {
-    connection.upload.onprogress = ({ loaded, total }) => on.onProgress?.({ loaded, total });
+    standstill.delay(LONGEST_STANDSTILL);
+    connection.upload.onprogress = ({ loaded, total }) => {
+      standstill.delay(LONGEST_STANDSTILL);
+      on.onProgress?.({ loaded, total });
+    };
     connection.send(encodeUpload(file, form));
   } else {
     connection.send(method === 'GET' ? null : form);
