@@ -5,6 +5,7 @@ import { registerFake } from '../base/testing/registry-fake.ts';
 import { answerRequest } from '../base/testing/requests.ts';
 import { App } from '../core/app.ts';
 import { MemoryStorage } from '../core/testing/memory-storage.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import type { Item } from '../model/item.ts';
 import { OfflineItems } from './offline-items.ts';
 import './offline-store.ts';
@@ -20,7 +21,7 @@ const DELETED = 66;
 const sent: TreeRequest[] = [];
 const showMessages = vi.fn();
 const tell = vi.fn();
-const treeListeners: (() => void)[] = [];
+const treeListeners: ((removed?: Item) => void)[] = [];
 let items: Set<number>;
 
 const createItem = (itemCode: Code): Item =>
@@ -65,6 +66,7 @@ function add(values?: Partial<QueuedEntry>): number {
 const queued = () => offlineQueue.getAll().map(({ action, info, value }) => [action, info, value]);
 
 beforeAll(() => {
+  loadTexts();
   vi.useFakeTimers();
   App.config.resuming = 1;
   registerFake('controllerInAppNotification', { showMessages });
@@ -150,8 +152,10 @@ it('shows and sends only what belongs to the user and to an item that is there',
   OfflineItems.loadItems();
   expect(OfflineItems.records.map(({ data }) => [data.offlineId, data.name])).toEqual([[5, 'Item 12']]);
   items.delete(12);
-  for (const onItemRemoved of treeListeners) onItemRemoved();
+  for (const onItemRemoved of treeListeners) onItemRemoved(createItem(12));
   expect(JSON.parse(localStorage.getItem(KEY) ?? '')).toEqual(others);
+  const told = tell.mock.calls.map(([{ messages }]) => messages[0].text);
+  expect(told).toEqual([expect.stringMatching(/Item 12, Diesel, 20\.00; Not there, 20\.00/)]);
 });
 
 it('says when the device is full, and when an entry is no longer known', () => {

@@ -4,6 +4,7 @@ import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { openView } from '../base/views.ts';
+import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate, parseDate, SERVER_FORMAT } from '../core/dates.ts';
 import { getStartOptions } from '../core/local-config.ts';
@@ -64,7 +65,7 @@ class OfflineItemsStore extends Store<OfflineItemsModel> {
     if (!this.isListening) {
       this.isListening = true;
       App.addListener('initializeServerDone', (success) => this.checkItems(success));
-      lookup('TreeStore').addListener('AppStoreItemRemoved', () => this.cleanUpStore());
+      lookup('TreeStore').addListener('AppStoreItemRemoved', (item) => this.cleanUpStore(item));
       offlineQueue.addListener('change', (itemCodes) => this.onQueueChange(itemCodes));
     }
     // What was on its way at a log-out may never be answered.
@@ -102,6 +103,7 @@ class OfflineItemsStore extends Store<OfflineItemsModel> {
   checkItems(success = true): void {
     const { hasConnection, pausing, appStatus } = App.config;
     if (!success || !hasConnection || pausing || appStatus < 2 || getStartOptions().dev) return;
+    if (lookup('TreeStore').syncedAt) this.cleanUpStore();
     this.loadItems();
     if (this.getCount() > 0) this.syncItems();
   }
@@ -153,10 +155,17 @@ class OfflineItemsStore extends Store<OfflineItemsModel> {
     if (news.length > 0) new DelayedTask(() => offerToChange(news)).delay(0);
   }
 
-  /** Nobody can pay for an item that is gone. */
-  cleanUpStore(): void {
+  /** Nobody can pay for an item that is gone, be it while the client runs or before it was started. */
+  cleanUpStore(removed?: Item): void {
     const orphans = offlineQueue.getAll().filter((entry) => !findItem(entry));
+    if (orphans.length === 0) return;
     offlineQueue.removeItems(orphans.map(({ itemCode }) => itemCode));
+    alert({
+      title: text('item.costs.offline.refused.title'),
+      msg: text('item.costs.offline.itemGone.text', [describeAll(orphans, removed)]),
+      ui: 'decline',
+      force: true,
+    });
   }
 }
 
@@ -224,8 +233,6 @@ export function findPeriod({ itemCode, offlineId }: Pick<QueuedEntry, 'itemCode'
 
 /** The balances count these costs, but nobody else will ever see them. */
 function offerToChange(entries: readonly QueuedEntry[]): void {
-  const describe = ({ itemCode, info, value }: QueuedEntry): string =>
-    [lookup('TreeStore').getItem(itemCode)?.name, info, formatMoney(value, 2, '.', ',')].filter(Boolean).join(', ');
   const canChange = entries.some(findPeriod);
   dispatch({
     controller: 'controllerInstructions',
@@ -233,7 +240,7 @@ function offerToChange(entries: readonly QueuedEntry[]): void {
     defaults: { highlight: 'box', ui: 'decline' },
     messages: {
       title: { text: text('item.costs.offline.refused.title') },
-      text: text(`item.costs.offline.${canChange ? 'refused' : 'gone'}.text`, [entries.map(describe).join('; ')]),
+      text: text(`item.costs.offline.${canChange ? 'refused' : 'gone'}.text`, [describeAll(entries)]),
       force: true,
       hideOnMaskTap: false,
       buttonConfig: [
@@ -243,6 +250,15 @@ function offerToChange(entries: readonly QueuedEntry[]): void {
       ],
     },
   });
+}
+
+/** With the names of their items, as far as they are known: `removed` has just left the tree. */
+function describeAll(entries: readonly QueuedEntry[], removed?: Item): string {
+  const nameOf = (entry: QueuedEntry): string | undefined =>
+    sameCode(removed?.itemCode, entry.itemCode) ? removed?.name : findItem(entry)?.name;
+  const describe = (entry: QueuedEntry): string =>
+    [nameOf(entry), entry.info, formatMoney(entry.value, 2, '.', ',')].filter(Boolean).join(', ');
+  return entries.map(describe).join('; ');
 }
 
 function showQueue(): void {
