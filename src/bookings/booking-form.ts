@@ -396,11 +396,10 @@ export class FormShare extends RecordForm {
       params: { itemCode, ...params },
       serverParams: isAdded ? { insertId: this.insertId } : undefined,
       callback: (answer) => {
-        // A promotion has come in the form's place: what follows the booking is still to be done.
-        if (this.isDestroyed && !answer.adObject) return;
         if (!this.isDestroyed) this.setSaving(false, button);
-        if (answer.success) this.leave(answer.firstId);
-        else this.tellWhyNotSaved(answer);
+        if (!answer.success) this.tellWhyNotSaved(answer);
+        // A promotion has come in the form's place: what follows the booking is still to be done.
+        else if (!this.isLeft || answer.adObject) this.leave(answer.firstId);
       },
     });
   }
@@ -430,7 +429,7 @@ export class FormShare extends RecordForm {
       for (const item of this.bookedItems) {
         const booking = this.findConflict(item, conflicts.shareCode);
         if (!booking) continue;
-        const config = this.hasManyItems ? { text: item.name } : undefined;
+        const config = this.hasManyItems || this.isLeft ? { text: item.name } : undefined;
         dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data: [booking], config });
         return;
       }

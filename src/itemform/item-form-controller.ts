@@ -122,7 +122,7 @@ export class ItemFormController {
   save({ callback, ...request }: SaveOptions): void {
     const isPublic = request.item.getConfig('isPublic') > 0;
     saveItem(request, (saved) => {
-      if (saved.isNew) this.showNewItem(saved, isPublic);
+      if (saved.isNew && !request.view.isLeft) this.showNewItem(saved, isPublic);
       if (saved.hasPictures) {
         callback?.();
         return;

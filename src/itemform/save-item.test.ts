@@ -10,7 +10,7 @@ const sent: Record<string, unknown>[] = [];
 let answer: ClientAnswer & { itemCode?: number };
 const showMessages = vi.fn();
 const setLoading = vi.fn();
-const view = { saveButton: { setLoading } } as unknown as ItemFormPage;
+const view = { saveButton: { setLoading }, isLeft: false };
 
 const receive = ({ url, params, callbackFunction }: ServerRequest): void => {
   sent.push({ url, ...params });
@@ -18,7 +18,7 @@ const receive = ({ url, params, callbackFunction }: ServerRequest): void => {
 };
 const save = (item: Item, files?: SaveRequest['files']): Promise<SavedItem | undefined> =>
   new Promise((resolve) => {
-    saveItem({ view, item, files }, resolve);
+    saveItem({ view: view as unknown as ItemFormPage, item, files }, resolve);
     setTimeout(resolve, 50);
   });
 
@@ -45,6 +45,18 @@ test('a new item that was refused is sent again as the same one, then its tree i
   expect(second).toMatchObject({ data: 'itemEntry', itemCode: -1, itemName: 'Boat', hasPicture: -1, noSync: true });
   expect(second?.insertId).toBe(first?.insertId);
   expect([pictures?.action, tree?.url, App.config.activeItemCode]).toEqual(['setDisplayPicture', 'treeData', 7]);
+});
+
+test.each([
+  ['the one that the user has just made', undefined, false, 7],
+  ['not a new one whose form he has left', undefined, true, 3],
+  ['not one that was only changed', 7, false, 3],
+])('the item that the user works in after a save: %s', async (_, itemCode, isLeft, active) => {
+  App.config.activeItemCode = 3;
+  view.isLeft = isLeft;
+  await save(new Item({ itemCode, name: 'Boat' }));
+  view.isLeft = false;
+  expect(App.config.activeItemCode).toBe(active);
 });
 
 test.each([

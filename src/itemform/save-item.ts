@@ -63,7 +63,7 @@ export function saveItem({ view, item, files }: SaveRequest, onSaved: (saved: Sa
       }
       const hasPictures = !withTree || (await sendPictures(view, itemCode, files));
       if (withTree) await loadTree();
-      setActiveItemCode(itemCode);
+      if (isNew && !view.isLeft) setActiveItemCode(itemCode);
       endWait(view);
       onSaved({ itemCode, isNew, hasPictures });
     },

@@ -203,7 +203,7 @@ export class ViewSearch extends Panel {
 
   private searchFirst(): void {
     const callback = (position: Position | false): void => {
-      if (this.isLeft() || this.hasSearched || this.latest) return;
+      if (this.isLeft || this.hasSearched || this.latest) return;
       if (position) this.map.setLocation(position);
       this.searchAround();
     };
@@ -241,7 +241,7 @@ export class ViewSearch extends Panel {
     const { lat: pLat, lng: pLng } = this.searchedAt ?? {};
     const isFirst = !this.hasSearched;
     const onAnswer = (answer: SearchAnswer): void => {
-      if (this.isLeft() || this.latest !== search) return;
+      if (this.isLeft || this.latest !== search) return;
       this.latest = undefined;
       this.onAnswer(answer, searched, isFirst);
     };
@@ -292,10 +292,6 @@ export class ViewSearch extends Panel {
   private mustShareFirst(): boolean {
     const limit = App.config.publicSearchLimitPublicItems ?? 0;
     return this.kind === 'item' && limit > lookup('TreeStore').getMyItemsAdminCount(false, true);
-  }
-
-  private isLeft(): boolean {
-    return this.isGone || this.isDestroyed;
   }
 
   // -------------------------------------------------------------------------------------------- list and map
@@ -414,7 +410,7 @@ export class ViewSearch extends Panel {
   }
 
   setFilter(categories: string[]): void {
-    if (this.isLeft() || String(categories) === String(this.store.localFilter.categories)) return;
+    if (this.isLeft || String(categories) === String(this.store.localFilter.categories)) return;
     this.filterList(categories);
   }
 

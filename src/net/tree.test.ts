@@ -42,6 +42,24 @@ test('the caller hears of an answer when its changes stand, or before with `dela
   expect(heard).toEqual([undefined, 'Anna']);
 });
 
+test.each([
+  ['over the screen that has sent the request', 'form', ['panelAds'], []],
+  ['not over another one, whose user goes on', 'chat', [], [undefined]],
+])('a promotion comes %s', (_, shownThen, opened, heard) => {
+  const screens = { form: {}, chat: {} };
+  let shown: object = screens.form;
+  const views: string[] = [];
+  registerFake('controllerViews', {
+    getActiveParams: () => ({ view: 'any', viewObject: shown as never }),
+    showView: ({ view }) => void views.push(view),
+  });
+  const answers: unknown[] = [];
+  tree.synchronize({ url: 'calendarData', callbackFunction: ({ adObject }) => answers.push(adObject) });
+  shown = screens[shownThen as 'form'];
+  answer(0, { success: true, adObject: { promoCode: 3 } as never });
+  expect([views, answers]).toEqual([opened, heard]);
+});
+
 test('an answer that comes after a log-out brings nothing of the former user back', () => {
   const heard: boolean[] = [];
   tree.synchronize({ url: 'itemData', callbackFunction: ({ success }) => heard.push(success) });

@@ -195,6 +195,7 @@ export class TreeStore extends Observable<TreeEvents> {
   synchronize({ noSync, delaySync, callbackFunction, ...request }: TreeRequest): void {
     logInfo('synchronize...');
     const { filling } = this;
+    const shown = getShownScreen();
     request.params ??= {};
     Object.assign(request.params, { sy_id: this.messagesList.getKey(), sy_ts: this.lastSyncTime });
     dispatch({
@@ -213,6 +214,8 @@ export class TreeStore extends Observable<TreeEvents> {
           if (delaySync) apply();
         };
         if (!delaySync) apply();
+        // Who has gone on meanwhile isn't stopped, and his screen isn't taken away.
+        if (shown !== getShownScreen()) answer.adObject = undefined;
         if (answer.success && answer.adObject) showPromotion(answer.adObject, callbackFunction && finish);
         else finish();
       },
@@ -360,6 +363,8 @@ function throwLater(error: unknown): void {
     throw error;
   });
 }
+
+const getShownScreen = () => registered('controllerViews')?.getActiveParams()?.viewObject;
 
 /** The caller's callback runs when the promotion is closed. */
 function showPromotion(adObject: object, onCancelAction?: () => void): void {

@@ -86,7 +86,7 @@ export class ViewItemUsers extends ItemScreen {
   // --------------------------------------------------------------------------------------------------------- the grid
 
   refreshList(): void {
-    if (this.isGone || this.isDestroyed) return;
+    if (this.isLeft) return;
     const { height } = lookup('viewport').getViewportSize();
     const isLow = (height - BAR_HEIGHT) / ROWS < LEAST_HEIGHT;
     const icons = this.getItem()

@@ -101,7 +101,7 @@ export class PanelSearchUsers extends Panel {
       url: 'userProfile',
       params: { userCode },
       callbackFunction: ({ success, object }) => {
-        if (this.isGone || this.isDestroyed || !success || !object) return;
+        if (this.isLeft || !success || !object) return;
         openView('panelSearchUserProfile', readProfile(object as ProfileData), { history: false });
       },
     });

@@ -198,7 +198,7 @@ export class UserChooser implements Chooser {
   }
 
   refreshList(): void {
-    if (this.screen.isGone || this.screen.isDestroyed || !this.list) return;
+    if (this.screen.isLeft || !this.list) return;
     this.toolbar.setTitle(this.getTitle());
     this.list.load(listRows(this));
     this.store.filterList();
