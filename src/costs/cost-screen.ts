@@ -14,8 +14,7 @@ export class CostScreen extends ItemScreen {
     const button = createBarButton('buttonPlus.png', text('item.costs.form.add.title'), () =>
       this.onAddIntervalCostsAction(),
     );
-    const mayAdd = item.admin !== 0 || item.isOn('hasCostsAll', true);
-    button.setVisible(item.isOn('hasCosts') && mayAdd, false);
+    button.setVisible(item.mayAddCosts(), false);
     return button;
   }
 

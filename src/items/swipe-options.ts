@@ -28,7 +28,7 @@ export function getSwipeOtions(item: Item): SwipeButton[] {
   ) {
     buttons.push(button('tracking', 'tracking', 'kv_location', { cls: 'iconLocation' }));
   }
-  if (item.isOn('hasCosts') && isRegistered('controllerCosts')) {
+  if (item.mayAddCosts() && isRegistered('controllerCosts')) {
     buttons.push(button('cost', 'expense', 'kv_costs', { cls: 'iconExpense' }));
   }
   if (item.isOn('hasBookings') && isRegistered('controllerCalendarForm') && isFree(item)) {

@@ -117,6 +117,10 @@ export function mayBook(item: UsableItem): boolean {
   return !isLocked && item.status !== 1 && !hasOpenBookings(item);
 }
 
+export function mayAddCosts(item: Pick<UsableItem, 'admin' | 'isOn'>): boolean {
+  return item.isOn('hasCosts') && (item.admin !== 0 || item.isOn('hasCostsAll'));
+}
+
 function tellLocked(): void {
   alert({ ui: 'decline', title: text('item.is.locked'), msg: text('item.locked.alert.text') });
 }

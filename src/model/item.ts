@@ -43,6 +43,7 @@ import {
   type ItemStatus,
   isActive,
   isAvailable,
+  mayAddCosts,
   mayBook,
 } from './item-status.ts';
 import { ItemTracking, type TrackedPosition } from './item-tracking.ts';
@@ -464,6 +465,10 @@ export class Item extends Observable<ItemEvents> {
 
   mayBook(): boolean {
     return mayBook(this);
+  }
+
+  mayAddCosts(): boolean {
+    return mayAddCosts(this);
   }
 
   getApprovalInfo(): Markup {
