@@ -120,6 +120,8 @@ export class PanelLifecycle extends BasePanel {
   viewActivated = false;
   /** Another screen has taken its place. */
   isGone = false;
+  /** What the user has entered is on its way: leaving doesn't take it back. */
+  isSaving = false;
   shownRendered = true;
   isSheet = false;
   list?: HighlightingList;
@@ -137,6 +139,11 @@ export class PanelLifecycle extends BasePanel {
   /** The screen is ready and its transition has ended. */
   onViewActivated(): void {}
   onMinutesTicker(): void {}
+
+  /** The user is somewhere else. */
+  get isLeft(): boolean {
+    return this.isGone || this.isDestroyed;
+  }
 
   getBody(): HTMLElement {
     return this.body;
@@ -213,9 +220,12 @@ export class PanelLifecycle extends BasePanel {
       proceed?.();
       return;
     }
-    lookup('screenServices').ask('item.edit.unsavedDataTitle', 'item.edit.unsavedDataText', (yes) =>
-      yes ? proceed?.() : cancel?.(),
-    );
+    this.askToLeave((yes) => (yes ? proceed?.() : cancel?.()));
+  }
+
+  askToLeave(answer: (yes: boolean) => void): void {
+    const question = this.isSaving ? 'item.edit.savingText' : 'item.edit.unsavedDataText';
+    lookup('screenServices').ask('item.edit.unsavedDataTitle', question, answer);
   }
 
   onBackAction(_source?: unknown, force = false, refresh = false, skipHandler = false): void {
@@ -267,7 +277,7 @@ export class PanelLifecycle extends BasePanel {
   /** Shows what the screen was left by. */
   restoreActiveElement(): void {
     const element = this.viewConfig.activeElement;
-    if (!element || this.isGone || this.isDestroyed) return;
+    if (!element || this.isLeft) return;
     try {
       if (this.hightlightListNode) this.hightlightListNode(element);
       else if (this.list) this.list.highLightListEl(element);

@@ -41,8 +41,7 @@ beforeEach(() => {
   registerFake('TreeStore', {
     getItem: (itemCode) => (Number(itemCode) === CAR ? { itemCode } : undefined),
   });
-  registerFake('screenServices', { ask });
-  registerFake('viewport', { activeCode: MENU.profile });
+  registerFake('viewport', { activeCode: MENU.profile, askToLeave: ask });
 });
 
 const note = (title: string, config: Partial<InAppNote['config']> = {}): InAppNote => ({
@@ -112,10 +111,10 @@ test('a tap leads to what a notice is about, unless a screen holds unsaved input
   queue.addListener('switchOnInAppTap', () => false);
   answer('show');
   expect([titles(), opened, ask.mock.calls.length]).toEqual([['1', '2'], [], 1]);
-  ask.mock.calls[0]?.[2](false);
+  ask.mock.calls[0]?.[0](false);
   expect([titles(), opened]).toEqual([['1', '2', '3'], []]);
   answer('show');
   // The item is gone meanwhile.
-  ask.mock.calls[1]?.[2](true);
+  ask.mock.calls[1]?.[0](true);
   expect([titles(), opened]).toEqual([['1', '2', '3', '4'], []]);
 });

@@ -72,7 +72,7 @@ export class InAppNotificationQueue extends Observable<{ switchOnInAppTap: [] }>
       this.showNext();
     };
     if (this.askListeners('switchOnInAppTap', report)) end(true);
-    else lookup('screenServices').ask('item.edit.unsavedDataTitle', 'item.edit.unsavedDataText', end);
+    else lookup('viewport').askToLeave(end);
   }
 }
 

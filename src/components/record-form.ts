@@ -61,6 +61,7 @@ export abstract class RecordForm extends ItemScreen {
 
   /** Until the answer comes, the form can't be used, and the button that was tapped turns. */
   setSaving(on: boolean, button: { setLoading(on: boolean): unknown } = this.saveButton): void {
+    this.isSaving = on;
     button.setLoading(on);
     this.setWaiting(on);
   }

@@ -161,12 +161,19 @@ export class Viewport extends CardPanel {
       logError('Error on Cardswitch: onBeforeItemtapAction', String(error));
     };
     if (this.askListeners('cardSwitchProceed', report)) return true;
-    lookup('screenServices').ask('item.edit.unsavedDataTitle', 'item.edit.unsavedDataText', (yes) => {
+    this.askToLeave((yes) => {
       if (callback) callback(yes ? 'yes' : 'no');
       else if (yes) this.onItemtap(code);
       else this.showMenu();
     });
     return false;
+  }
+
+  /** The question is that of the screen that is shown. */
+  override askToLeave(answer: (yes: boolean) => void): void {
+    const screen = this.getActiveView();
+    if (screen) screen.askToLeave(answer);
+    else super.askToLeave(answer);
   }
 
   // --------------------------------------------------------------------------------------------- size
