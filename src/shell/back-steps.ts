@@ -2,7 +2,7 @@ import { DelayedTask } from '../base/delayed-task.ts';
 import { overlayChanges } from '../base/floating.ts';
 import { lookup } from '../base/registry.ts';
 import { device } from '../core/device/device.ts';
-import { countLayers } from './close-topmost.ts';
+import { countLayers, countSearches } from './close-topmost.ts';
 
 /** A screen that is asked for is shown by then. */
 const SOON = 20;
@@ -15,7 +15,7 @@ export function reportBackSteps(): void {
   const count = (): number => countLayers() + history.countSteps();
   const report = (): void => {
     reported = count();
-    device.setBackSteps?.(reported, history.countSteps() === 0);
+    device.setBackSteps?.(reported, history.countSteps() + countSearches() === 0);
   };
   const task = new DelayedTask(report);
   const onChange = (): void => void task.delay(SOON);
@@ -28,6 +28,8 @@ export function reportBackSteps(): void {
     onChange();
   });
   history.addListener('change', onChange);
+  // A press that nobody has followed has taken a step all the same.
+  device.addListener('backbutton', onChange);
   lookup('viewport').addListener('cardSwitched', onChange);
   onChange();
 }

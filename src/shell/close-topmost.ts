@@ -12,7 +12,7 @@ export function closeTopmost(): boolean {
   const floating = findFloating();
   const picker = floating.findLast(isPicker);
   const top = floating.findLast(isClosable);
-  const search = findSearch(top);
+  const search = findSearch(top ?? lookup('viewport').getActiveView());
   if (messageBox.isShown) messageBox.dismiss();
   else if (picker) picker.hide();
   else if (messages.hasOpenMessage) messages.hideShownMessage();
@@ -28,17 +28,22 @@ export function countLayers(): number {
   const { floatingPanel } = lookup('controllerInstructions');
   const isLayer = (component: Component): boolean =>
     isPicker(component) || isClosable(component) || component === floatingPanel;
-  const floating = findFloating();
-  const searches = [undefined, ...floating.filter(isClosable)].filter(findSearch);
-  return floating.filter(isLayer).length + searches.length + Number(messageBox.isShown);
+  return findFloating().filter(isLayer).length + countSearches() + Number(messageBox.isShown);
+}
+
+/** Details lie over a search without ending it: the way back leads to it. */
+export function countSearches(): number {
+  const viewport = lookup('viewport');
+  const screens = new Set<Component | undefined>([viewport.getActiveView(), viewport.getActiveItem()]);
+  return [...screens, ...findFloating().filter(isClosable)].filter(findSearch).length;
 }
 
 function findFloating(): Component[] {
   return openOverlays().flatMap(({ component }) => Component.of(component.el) ?? []);
 }
 
-/** The list that is searched on the full screen, in a floating component or else in the screen that is shown. */
-function findSearch(component = lookup('viewport').getActiveView() as Component | undefined): List | undefined {
+/** The list that is searched on the full screen, in a screen or a floating component. */
+function findSearch(component?: Component): List | undefined {
   const list = Component.of(component?.el.querySelector('.fullscreen-scroller') ?? null);
   return list instanceof List ? list : undefined;
 }

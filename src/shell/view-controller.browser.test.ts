@@ -13,9 +13,12 @@ import { until } from '../base/testing/until.ts';
 import { openViewByName } from '../base/views.ts';
 import { alert } from '../core/alert.ts';
 import { App, page } from '../core/app.ts';
+import type { BrowserDevice } from '../core/device/browser-device.ts';
+import { device } from '../core/device/device.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Sheet } from '../toolkit/sheet.ts';
 import { showList } from '../toolkit/testing/list.ts';
+import { reportBackSteps } from './back-steps.ts';
 import { ViewController } from './view-controller.ts';
 import { StoreViewHistory } from './view-history.ts';
 import type { ViewRequest } from './view-request.ts';
@@ -380,4 +383,24 @@ it('the back button closes what lies on top, then goes back', async () => {
   }
   expect(log).toContain('panelSheet left');
   await sees('panelItems');
+});
+
+it('the browser keeps a step for a search below the details, and for a press that nobody has followed', async () => {
+  const tell = vi.spyOn(device as BrowserDevice, 'setBackSteps');
+  reportBackSteps();
+  await sees('panelItems');
+  const list = showList([], { hasSearchField: true });
+  getShown()?.add(list);
+  list.showFullScreen(false);
+  show('panelA', forward);
+  await activated('panelA');
+  await until(() => expect(tell).toHaveBeenLastCalledWith(2, false));
+  tell.mockClear();
+  (device as BrowserDevice).fireEvent('backbutton');
+  await until(() => expect(tell).toHaveBeenLastCalledWith(2, false));
+  getShown()?.onBackAction();
+  await sees('panelItems');
+  await until(() => expect(tell).toHaveBeenLastCalledWith(1, false));
+  views.onExternalBackAction();
+  await until(() => expect(tell).toHaveBeenLastCalledWith(0, true));
 });
