@@ -1,12 +1,12 @@
 import cookie from '@fastify/cookie';
-import formbody from '@fastify/formbody';
-import multipart from '@fastify/multipart';
 import rateLimit from '@fastify/rate-limit';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { measureAnswers } from './answer-times.ts';
 import { registerAvatars } from './avatars.ts';
+import { Refused } from './calls.ts';
 import { registerFiles } from './client-files.ts';
 import { followRequests, noteEvent, SERVER_ERROR } from './events.ts';
+import { readForms } from './forms.ts';
 import { registerLinks } from './links.ts';
 import { registerLogPage } from './log-page.ts';
 import { registerNewsMails } from './news-mails.ts';
@@ -22,7 +22,8 @@ declare module 'fastify' {
   }
 }
 
-const MEGABYTE = 1024 * 1024;
+/** Milliseconds in which a request has come, also with a picture over a slow line. */
+const SENDING = 5 * 60 * 1000;
 /** Milliseconds that answers under way have when the service ends. */
 const ANSWERING = 1000;
 
@@ -33,7 +34,7 @@ const ANSWERING = 1000;
 export async function createApp(settings: Partial<Settings> = {}): Promise<FastifyInstance> {
   const service = new Service({ ...readSettings(), ...settings });
   // A proxy on this machine may say for whom it asks, and that it speaks https.
-  const app = fastify({ trustProxy: 'loopback', bodyLimit: 4 * MEGABYTE });
+  const app = fastify({ trustProxy: 'loopback', requestTimeout: SENDING, connectionTimeout: SENDING });
   app.decorate('service', service);
   app.addHook('onClose', async () => service.close());
   // A connection stays open after its answer: one that was still busy would hold up the end for more than a minute.
@@ -45,8 +46,7 @@ export async function createApp(settings: Partial<Settings> = {}): Promise<Fasti
   packAnswers(app);
 
   await app.register(cookie);
-  await app.register(formbody);
-  await app.register(multipart, { limits: { fileSize: 20 * MEGABYTE, files: 1 } });
+  await readForms(app);
   await app.register(rateLimit, { global: false });
   followRequests(app);
   measureAnswers(app, service.db);
@@ -72,6 +72,7 @@ function isForeign({ headers, url, host }: FastifyRequest): boolean {
 function answerErrors(app: FastifyInstance, { db }: Service): void {
   app.setNotFoundHandler((_, reply) => reply.code(404).send({ success: false }));
   app.setErrorHandler<Error & { statusCode?: number }>((error, request, reply) => {
+    if (error instanceof Refused) return reply.code(200).send({ success: false, ...error.answer });
     const status = error.statusCode ?? 500;
     if (status >= 500) {
       const place = `${request.method} ${request.routeOptions.url}`;

@@ -35,7 +35,7 @@ export function bySession(call: Call): Identity | undefined {
 }
 
 /** A token counts only together with the address that it was issued for. */
-export function byToken({ params, service: { db } }: Call): Identity | undefined {
+export function byToken({ params, service: { db } }: Pick<Call, 'params' | 'service'>): Identity | undefined {
   const [token, email] = [params.value('aid'), params.value('uid')];
   if (token === undefined || email === undefined) return undefined;
   const identity = toIdentity(db, findLogin(db, token));

@@ -51,10 +51,14 @@ export class Params {
   }
 }
 
+/** Everybody waits while a value is read. The points of a trip that took a whole day without a connection are fewer. */
+const MOST_PARTS = 100_000;
+
 /**
  * Reads what comes as JSON. Whoever makes a text or a number of a value asks for these two, and would stumble over
  * anything that isn't a function.
  */
 export function parseValue(json: string): unknown {
+  if (json.split(/[[{,]/, MOST_PARTS + 1).length > MOST_PARTS) throw new RangeError('Too many values');
   return JSON.parse(json, (name, value) => (name === 'toString' || name === 'valueOf' ? undefined : value));
 }

@@ -13,8 +13,10 @@ type Answers<C> = Answering<C> | Record<string, Answering<C>>;
 export interface Path {
   name: string;
   method: 'POST' | 'GET';
-  /** How many requests a minute one machine may send; 0 or none: any number. */
+  /** Of a path for everybody: how many requests a minute one machine may send; 0: any number. */
   perMinute?: number;
+  /** How many bytes they may have before somebody has logged in. */
+  longestOfStrangers?: number;
   answer: (call: Call) => Promise<Answer>;
 }
 
@@ -27,8 +29,13 @@ export function userPath(name: string, answers: Answers<UserCall>, method: Path[
 }
 
 /** A path that anybody may use, though nobody so much that the disk fills or the others wait. */
-export function openPath(name: string, answers: Answers<Call>, perMinute = 300): Path {
-  return { name, method: 'POST', perMinute, answer: (call) => answerRefused(() => answerAction(call, answers)) };
+export function openPath(
+  name: string,
+  answers: Answers<Call>,
+  limits: Pick<Path, 'perMinute' | 'longestOfStrangers'> = {},
+): Path {
+  const answer = (call: Call): Promise<Answer> => answerRefused(() => answerAction(call, answers));
+  return { name, method: 'POST', answer, perMinute: 300, ...limits };
 }
 
 /**

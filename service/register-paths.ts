@@ -1,6 +1,7 @@
 /// <reference types="vite/client" />
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import type { Call } from './calls.ts';
+import { readParts } from './forms.ts';
 import { Params } from './params.ts';
 import type { Path } from './path.ts';
 import type { Service } from './service.ts';
@@ -11,13 +12,17 @@ import { keepUp } from './upkeep.ts';
 const files = import.meta.glob<Path>(['./paths/*.ts', '!./paths/*.test.ts'], { eager: true, import: 'default' });
 
 export function registerPaths(app: FastifyInstance, service: Service, paths = Object.values(files)): void {
-  for (const { name, method, answer, perMinute } of paths) {
+  for (const { name, method, answer, perMinute, longestOfStrangers } of paths) {
     // The client leaves the version out of the address of a common path.
     const url = name.startsWith('bin/') ? `/app/${name.slice(4)}` : `/app/:version/${name}`;
     app.route({
       method,
       url,
-      config: { rateLimit: perMinute ? { max: perMinute, timeWindow: 60_000 } : false },
+      config: {
+        rateLimit: perMinute ? { max: perMinute, timeWindow: 60_000 } : false,
+        isForUsers: perMinute === undefined,
+        longestOfStrangers,
+      },
       handler: async (request, reply) => {
         const call = await readCall(service, request, reply);
         keepUp(service);
@@ -28,24 +33,9 @@ export function registerPaths(app: FastifyInstance, service: Service, paths = Ob
 }
 
 async function readCall(service: Service, request: FastifyRequest, reply: FastifyReply): Promise<Call> {
-  const { values, file } = request.isMultipart()
+  const { fields, file } = request.isMultipart()
     ? await readParts(request)
-    : { values: request.method === 'GET' ? request.query : request.body, file: undefined };
+    : { fields: request.method === 'GET' ? request.query : request.body, file: undefined };
   const languages = acceptedTags(request.headers['accept-language']);
-  return { service, params: new Params(values), file, languages, http: { request, reply } };
-}
-
-async function readParts(request: FastifyRequest): Promise<{ values: Record<string, unknown>; file?: Buffer }> {
-  const values: Record<string, unknown> = {};
-  let file: Buffer | undefined;
-  try {
-    for await (const part of request.parts()) {
-      if (part.type === 'file') file = await part.toBuffer();
-      else values[part.fieldname] = part.value;
-    }
-  } catch (cause) {
-    // The upload broke off, or it is too large.
-    throw Object.assign(new Error('The upload cannot be read', { cause }), { statusCode: 400 });
-  }
-  return { values, file };
+  return { service, params: new Params(fields), file, languages, http: { request, reply } };
 }

@@ -5,7 +5,6 @@ import { identify } from '../identity.ts';
 import { openPath } from '../path.ts';
 
 const LONGEST = 200_000;
-const PER_MINUTE = 20;
 /** So many bytes are kept of error reports, and as many of what users have written themselves. */
 const MOST = 20_000_000;
 /** So many errors of one report count, and so many of each type are kept. */
@@ -36,7 +35,8 @@ export default openPath(
     if (feedbackCode % 20 === 0) dropOldest(service.db);
     return { success: true };
   },
-  PER_MINUTE,
+  // The log of a client is long, also when nobody has logged in.
+  { perMinute: 20, longestOfStrangers: 500_000 },
 );
 
 /** The client's log up to an error: a report that was lost is in the next one, and two may carry the same line. */

@@ -105,6 +105,12 @@ describe('a refused log-in', () => {
     expect(answers).toEqual([{ success: false, code: 0 }]);
   });
 
+  it('stands at the beginning, which is all that the service reads of a stranger’s long form', () => {
+    send('itemData', { params: { info: 'long' } });
+    answer(0, { success: false, code: 0 });
+    expect(Object.keys(wire[1]!.params).slice(0, 2)).toEqual(['aid', 'uid']);
+  });
+
   it('is nobody else’s business', () => {
     vi.stubGlobal('location', { href: 'https://korvalta.example/', origin: 'https://korvalta.example' });
     send('https://elsewhere.example/x', { resume: true });

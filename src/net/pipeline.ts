@@ -94,14 +94,16 @@ export class RequestPipeline {
   addReconnectParams(request: ServerRequest): void {
     if (!isOwnService(request.url)) return;
     const { aid, autoLogin, authenticateBy, client, clientVersion, deviceType, serverVersion, uid } = App.config;
-    request.params = Object.assign(request.params ?? {}, {
+    const logIn = {
       aid: autoLogin ? StoreLocalStorage.getItem('vexa.com.app.aid') : aid,
       uid: autoLogin ? StoreLocalStorage.getItem('vexa.com.app.uid') : uid,
       authBy: client === 'web' ? 2 : authenticateBy,
       clientVersion,
       appVersion: serverVersion,
       deviceInfo: deviceType,
-    });
+    };
+    // The service reads more than the beginning of a long form only when that says who sends it.
+    request.params = { ...logIn, ...request.params, ...logIn };
   }
 
   fireRequest(request: ServerRequest): void {

@@ -1,0 +1,117 @@
+import { parse } from 'node:querystring';
+import { Readable } from 'node:stream';
+import formbody from '@fastify/formbody';
+import multipart, { type MultipartFile } from '@fastify/multipart';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { Refused } from './calls.ts';
+import { byToken } from './identity.ts';
+import { Params } from './params.ts';
+import { findSession, SESSION } from './sessions.ts';
+
+/** What requests bring, and how much of it: nobody's form may fill the memory or keep the others waiting. */
+
+declare module 'fastify' {
+  interface FastifyContextConfig {
+    /** So many bytes of a form are enough before somebody has logged in. */
+    longestOfStrangers?: number;
+    /** Only who has logged in is answered. */
+    isForUsers?: boolean;
+  }
+}
+
+const KILOBYTE = 1024;
+const LONGEST = 4 * KILOBYTE * KILOBYTE;
+const LONGEST_OF_STRANGERS = 64 * KILOBYTE;
+const LONGEST_FILE = 20 * KILOBYTE * KILOBYTE;
+/** Beside a file. */
+const LONGEST_FIELDS = 100 * KILOBYTE;
+const MOST_FIELDS = 1000;
+
+export type Fields = Record<string, unknown>;
+
+export async function readForms(app: FastifyInstance): Promise<void> {
+  // Clients send nothing else.
+  app.removeAllContentTypeParsers();
+  await app.register(formbody, { bodyLimit: LONGEST, parser: (form) => readFields(form) });
+  const limits = { fieldSize: LONGEST_FIELDS, parts: MOST_FIELDS, fileSize: LONGEST_FILE, files: 1 };
+  await app.register(multipart, { limits });
+  app.addHook('preParsing', async (request, _, payload) => {
+    // What comes in parts is read part by part.
+    const isWhole = /^(?!multipart\/)/i.test(request.headers['content-type'] ?? 'multipart/');
+    return isWhole && !hasLogIn(request) ? Readable.from(readStranger(request, payload)) : payload;
+  });
+}
+
+const [PLUS, SPACE] = Buffer.from('+ ');
+
+function readFields(form: string): Fields {
+  // Spaces are sent as pluses. The parser takes a second for a text of nothing else.
+  const bytes = Buffer.from(form);
+  for (let at = 0; at < bytes.length; at++) if (bytes[at] === PLUS) bytes[at] = SPACE!;
+  const fields = parse(String(bytes), '&', '=', { maxKeys: MOST_FIELDS + 1 });
+  if (Object.values(fields).flat().length > MOST_FIELDS) throw tooLong();
+  return fields;
+}
+
+/** A long form goes on only when its beginning says who sends it. Whoever is refused is heard out: then he reads why. */
+async function* readStranger(request: FastifyRequest, payload: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  const { longestOfStrangers = LONGEST_OF_STRANGERS } = request.routeOptions.config;
+  let [beginning, length, isRefused, isKnown] = ['', 0, false, false];
+  for await (const chunk of payload) {
+    length += chunk.length;
+    if (length > longestOfStrangers && !isKnown) {
+      isKnown = !isRefused && hasLogIn(request, parse(beginning));
+      isRefused = !isKnown;
+    }
+    if (isRefused) continue;
+    if (!isKnown) beginning += chunk.toString('latin1');
+    yield chunk;
+  }
+  if (isRefused) throw refuse(request);
+}
+
+/** The fields of a form in parts, and its file. */
+export async function readParts(request: FastifyRequest): Promise<{ fields: Fields; file?: Buffer }> {
+  const fields: Fields = {};
+  let file: Buffer | undefined;
+  let length = 0;
+  let isRefused = false;
+  try {
+    for await (const part of request.parts()) {
+      if (part.type === 'file') {
+        isRefused = !hasLogIn(request, fields);
+        if (isRefused) drop(part);
+        else file = await part.toBuffer();
+      } else {
+        length += JSON.stringify(part.value).length;
+        if (part.valueTruncated || length > LONGEST_FIELDS) throw tooLong();
+        fields[part.fieldname] = part.value;
+      }
+    }
+  } catch (cause) {
+    // What is still to come is kept nowhere.
+    request.raw.unpipe().resume();
+    throw Object.assign(new Error('The upload cannot be read', { cause }), { statusCode: 400 });
+  }
+  if (isRefused) throw refuse(request);
+  return { fields, file };
+}
+
+function drop({ file }: MultipartFile): void {
+  file.resume();
+}
+
+/** Known by the session or, without one, by the log-in that the fields name. */
+function hasLogIn({ cookies, server: { service } }: FastifyRequest, fields?: unknown): boolean {
+  if (findSession(service.db, cookies[SESSION])) return true;
+  return fields !== undefined && byToken({ params: new Params(fields), service }) !== undefined;
+}
+
+/** Whose log-in has ended hears of that, as with any other request. */
+function refuse({ routeOptions }: FastifyRequest): Error {
+  return routeOptions.config.isForUsers ? new Refused({ code: 0 }) : tooLong();
+}
+
+function tooLong(): Error {
+  return Object.assign(new Error('The form is too long'), { statusCode: 413 });
+}
