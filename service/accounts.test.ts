@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { codeFor, otherThan, startService, synced, TestClient } from './testing/client.ts';
+import { codeFor, otherThan, type Running, startService, synced, TestClient } from './testing/client.ts';
 
 const EMAIL = 'Nora.Vogt@example.org';
 const PASSWORD = 'Regenschirm-481';
@@ -77,17 +77,55 @@ describe('an account', () => {
 });
 
 describe('a confirmation code', () => {
-  test('dies with the third mistake, of the code or the password, and lets nobody in', async () => {
-    const { app, address } = await startService();
+  const ask = async ({ app, address }: Running) => {
     const browser = new TestClient(address);
     await browser.send('account', { action: 'add', email: EMAIL, pw: PASSWORD });
-    const code = codeFor(app, EMAIL);
-    const confirm = (confirmationCode: string, pw: string) =>
-      browser.send('account', { action: 'confirm', confirmationCode, pw });
-    expect(await confirm(otherThan(code), PASSWORD)).toEqual({ success: false });
-    expect(await confirm(code, 'another'), 'the code alone').toEqual({ success: false });
-    expect(await confirm(otherThan(code), PASSWORD)).toEqual({ success: false, status: 'invalid', count: 3 });
-    expect(await confirm(code, PASSWORD)).toMatchObject({ success: false, status: 'invalid' });
+    return { browser, code: codeFor(app, EMAIL) };
+  };
+  const confirm = (browser: TestClient, confirmationCode: string, pw: string) =>
+    browser.send('account', { action: 'confirm', email: EMAIL, confirmationCode, pw });
+
+  test('dies with the third mistake; only beside the right one is the password called wrong, which costs no try', async () => {
+    const { browser, code } = await ask(await startService());
+    const wrong = otherThan(code);
+    expect(await confirm(browser, wrong, 'mistyped')).toEqual({ success: false });
+    expect(await confirm(browser, wrong, PASSWORD)).toEqual({ success: false });
+    for (const pw of ['', 'mistyped', 'mistyped'])
+      expect(await confirm(browser, code, pw)).toEqual({ success: false, status: 'password' });
+    expect(await confirm(browser, wrong, PASSWORD)).toEqual({ success: false, status: 'invalid', count: 3 });
+    expect(await confirm(browser, code, PASSWORD)).toEqual({ success: false, status: 'invalid', count: 3 });
+  });
+
+  test('dies with the tenth wrong password', async () => {
+    const { browser, code } = await ask(await startService());
+    const guesses = await Promise.all(Array.from({ length: 20 }, () => confirm(browser, code, 'guess')));
+    expect(guesses.filter(({ status }) => status === 'password')).toHaveLength(9);
+    expect(await confirm(browser, code, PASSWORD)).toMatchObject({ success: false, status: 'invalid' });
+  });
+
+  test("isn't used up by strangers, who learn nothing of it", async () => {
+    const running = await startService();
+    const { browser, code } = await ask(running);
+    const stranger = new TestClient(running.address);
+    const answers = [];
+    for (const guess of [code, otherThan(code), code, code]) answers.push(await confirm(stranger, guess, 'guess'));
+    expect(answers.map(({ status }) => status)).toEqual(['codeOrPassword', 'codeOrPassword', 'invalid', 'invalid']);
+    expect((await confirm(browser, code, PASSWORD)).success).toBe(true);
+  });
+
+  test('has no more tries for whoever has asked for it and guesses in two browsers', async () => {
+    const running = await startService();
+    const { browser, code } = await ask(running);
+    const second = new TestClient(running.address);
+    for (const guesser of [second, second, browser]) await confirm(guesser, otherThan(code), PASSWORD);
+    expect(await confirm(browser, code, PASSWORD)).toMatchObject({ success: false, status: 'invalid' });
+    expect(await confirm(second, code, PASSWORD)).toMatchObject({ success: false, status: 'invalid' });
+  });
+
+  test('has expired after a day', async () => {
+    const { browser, code } = await ask(await startService());
+    wait(24 * 60 * 60 + 1);
+    expect(await confirm(browser, code, PASSWORD)).toEqual({ success: false, status: 'invalid', count: 0 });
   });
 
   test('is good for a second try when the answer to the first was lost, and others of its address end', async () => {
@@ -122,12 +160,22 @@ describe('a confirmation code', () => {
   });
 
   test('is sent to an address five times a day', async () => {
-    const { address } = await startService();
-    const ask = () => new TestClient(address).send('account', { action: 'add', email: EMAIL, pw: PASSWORD });
-    for (let count = 0; count < 5; count++) expect((await ask()).success).toBe(true);
-    expect(await ask()).toMatchObject({ success: false, timeout: expect.any(Number) });
+    const { app, address } = await startService();
+    const browser = new TestClient(address);
+    const add = (client = new TestClient(address)) =>
+      client.send('account', { action: 'add', email: EMAIL, pw: PASSWORD });
+    for (let count = 0; count < 4; count++) expect((await add()).success).toBe(true);
+    expect((await add(browser)).success).toBe(true);
+    const refused = await add();
+    expect(refused).toMatchObject({ success: false, hasCode: false, timeout: 60 });
+    expect(refused.nextCode).toBeGreaterThan(23 * 60 * 60);
+
+    const code = codeFor(app, EMAIL);
+    expect(await add(browser), 'the last one is good').toMatchObject({ success: false, hasCode: true });
+    for (let count = 0; count < 3; count++) await confirm(browser, otherThan(code), PASSWORD);
+    expect(await add(browser), 'it is used up').toMatchObject({ success: false, hasCode: false });
     wait(24 * 60 * 60 + 1);
-    expect((await ask()).success).toBe(true);
+    expect((await add()).success).toBe(true);
   });
 });
 

@@ -617,4 +617,9 @@ export const schema: readonly string[] = [
   ALTER TABLE movements ADD COLUMN counterBefore REAL;
   ALTER TABLE movements ADD COLUMN counterAfter REAL;
   `,
+  `
+  -- Wrong passwords beside the right code, and the tries of browsers that haven't asked for it.
+  ALTER TABLE pending ADD COLUMN passwordFailures INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE pending ADD COLUMN strangerFailures INTEGER NOT NULL DEFAULT 0;
+  `,
 ];

@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import { writeNumberInLocale } from '../src/core/number-format.ts';
 import type { Language, LanguageCode } from '../src/core/protocol.ts';
+import type { Params } from './params.ts';
 import table from './texts/texts.tsv?raw';
 
 /** The languages in the order of their codes, which is also that of the table's columns. */
@@ -39,6 +40,11 @@ export function toLanguageCode(value: number | undefined): LanguageCode | undefi
 export function acceptedLanguage(tags: string[]): LanguageCode {
   const known = tags.map((tag) => LANGUAGES.indexOf(tag.split('-')[0]!.toLowerCase())).find((index) => index >= 0);
   return languageCodes[known ?? 0]!;
+}
+
+/** What a page speaks that names its language, and what one without texts is going to. */
+export function pageLanguage(params: Params, tags: string[]): LanguageCode {
+  return toLanguageCode(params.number('langCode')) ?? acceptedLanguage(tags);
 }
 
 /** The tags of an "Accept-Language" header, the preferred one first. */

@@ -31,9 +31,9 @@ import { discardTripsOf } from '../items/trips.ts';
 import { openPath, superUserOnly } from '../path.ts';
 import { LONGEST_PASSWORD } from '../secrets.ts';
 import { addLogin, endLogin, findLogin } from '../sessions.ts';
-import { confirmSignUp, startSignUp } from '../sign-up.ts';
+import { confirmSignUp, hasCode, startSignUp } from '../sign-up.ts';
 import { buildWholeTree } from '../sync.ts';
-import { language, languageOfVersion, toLanguageCode } from '../texts.ts';
+import { language, languageOfVersion, pageLanguage, toLanguageCode } from '../texts.ts';
 import { countTry, countWithin, forgive, type Limit, pause, takeBack } from '../throttle.ts';
 
 /** Log-in, sign-up, forgotten password and log-out. */
@@ -129,8 +129,11 @@ async function add(call: Call): Promise<AccountAnswer> {
   const wait =
     countWithin(service.db, `codes from ${http.request.ip}`, 30, HOUR) ||
     countWithin(service.db, `codes for ${whom}`, 5, 24 * HOUR);
-  if (wait > 0) return { success: false, timeout: Math.min(wait, LONGEST_WAIT) };
-  startPending(call, await startSignUp(service, email, password, languages));
+  if (wait > 0) {
+    const isWaiting = hasCode(service, { token: pendingOf(call), email });
+    return { success: false, nextCode: wait, hasCode: isWaiting, timeout: Math.min(wait, LONGEST_WAIT) };
+  }
+  startPending(call, await startSignUp(service, email, password, pageLanguage(params, languages)));
   return { success: true };
 }
 
@@ -142,10 +145,8 @@ async function confirm(call: Call): Promise<AccountAnswer> {
     code: params.text('confirmationCode'),
     password: params.text('pw'),
   };
-  const confirmed = await confirmSignUp(service, claim, languages);
-  if (!('user' in confirmed)) {
-    return confirmed.invalid ? { success: false, status: 'invalid', count: confirmed.failures } : { success: false };
-  }
+  const confirmed = await confirmSignUp(service, claim, pageLanguage(params, languages));
+  if (!('user' in confirmed)) return { success: false, ...confirmed };
   const { user, newUser } = confirmed;
   return {
     success: true,

@@ -11,7 +11,7 @@ import { activateAccount, setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
 import { setAppLanguage } from '../core/language.ts';
 import type { AccountAnswer } from '../core/protocol.ts';
-import { text, textMarkup } from '../core/texts.ts';
+import { AppRes, text, textMarkup } from '../core/texts.ts';
 import { tellUnanswered } from '../core/unanswered.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
@@ -32,12 +32,27 @@ declare module '../base/views.ts' {
 
 const WRONG_CODE_PAUSE = 5000;
 
+/** The keys of title and text. */
+const MISTAKES = {
+  noCode: ['create.account.confirmation.wrongCode.title', 'create.account.confirmation.wrongCode.text'],
+  noPassword: ['create.account.email.match.error.title', 'create.account.confirmation.noPassword.text'],
+  code: [
+    'create.account.confirmation.wrongCode.submitted.title',
+    'create.account.confirmation.wrongCode.submitted.text',
+  ],
+  password: ['create.account.email.match.error.title', 'create.account.confirmation.wrongPassword.text'],
+  codeOrPassword: ['login.failed.title', 'create.account.confirmation.codeOrPassword.text'],
+} as const;
+
 /** Takes the code that was sent by mail and completes a sign-up or a new password. */
 export class ViewConfirmation extends Panel {
   override cls = 'background_nomask transparentBackground entryScreen';
   override scroll = 'vertical' as const;
   override backgroundNoForm = true;
   declare viewConfig: Panel['viewConfig'] & EntryForm;
+  private fields!: FieldSet;
+  private code!: TextField;
+  private password?: TextField;
 
   protected override initComponent(): void {
     super.initComponent();
@@ -58,7 +73,7 @@ export class ViewConfirmation extends Panel {
   }
 
   private createForm(): Container {
-    const code = TextField.create({
+    this.code = TextField.create({
       name: 'code',
       cls: 'confirmationCode',
       inputType: 'tel',
@@ -69,34 +84,44 @@ export class ViewConfirmation extends Panel {
       useClearIcon: false,
       showMaxLengthIndicator: false,
     });
-    const submit = (): void => this.onConfirmationInput(code.getValue());
-    code.addListener('action', submit);
-    const fields = [code];
-    if (!this.viewConfig.password) fields.push(this.createPasswordField(submit));
+    this.code.addListener('action', () => this.submit());
+    this.fields = FieldSet.create({ items: [this.code] });
+    if (!this.viewConfig.password) this.askForPassword();
     const card = Container.create({ tag: 'form', cls: 'loginCard' });
     this.listen(card.el, 'submit', (event) => event.preventDefault());
     card.add(
       createInfo(textMarkup('create.account.byemail.confirmation.info')),
-      FieldSet.create({ items: fields }),
-      Button.create({ text: text('confirm'), ui: 'confirm', cls: 'kv-button-big', handler: submit }),
+      this.fields,
+      Button.create({ text: text('confirm'), ui: 'confirm', cls: 'kv-button-big', handler: () => this.submit() }),
       createInfo(textMarkup('create.account.byemail.confirmation.info2', [this.viewConfig.email])),
     );
     return card;
   }
 
-  /** After a restart only the user knows it. */
-  private createPasswordField(submit: () => void): TextField {
-    const field = TextField.create({
+  /** After a restart, or when it is wrong, only the user knows it. */
+  private askForPassword(): void {
+    this.viewConfig.password = '';
+    this.password?.setValue('');
+    if (this.password) return;
+    this.password = TextField.create({
       name: 'password',
       inputType: 'password',
       placeHolder: text('password'),
       autoComplete: 'current-password',
     });
-    const keep = (): void => {
-      this.viewConfig.password = field.getValue();
-    };
-    field.addListener({ keyup: keep, change: keep, action: submit });
-    return field;
+    const keep = (): void => this.keepPassword();
+    this.password.addListener({ keyup: keep, change: keep, action: () => this.submit() });
+    this.fields.add(this.password);
+  }
+
+  private keepPassword(): void {
+    if (this.password) this.viewConfig.password = this.password.getValue();
+  }
+
+  private submit(): void {
+    // A browser may have filled it in by itself.
+    this.keepPassword();
+    this.onConfirmationInput(this.code.getValue());
   }
 
   onConfirmationInput(code: string): void {
@@ -106,12 +131,10 @@ export class ViewConfirmation extends Panel {
   }
 
   validateInput(): boolean {
-    if (isConfirmationCode(this.viewConfig.confirmationCode ?? '')) return true;
-    alert({
-      title: text('create.account.confirmation.wrongCode.title'),
-      msg: text('create.account.confirmation.wrongCode.text'),
-      ui: 'decline',
-    });
+    const { confirmationCode = '', password } = this.viewConfig;
+    const isCode = isConfirmationCode(confirmationCode);
+    if (isCode && password) return true;
+    tell(isCode ? MISTAKES.noPassword : MISTAKES.noCode);
     return false;
   }
 
@@ -131,6 +154,7 @@ export class ViewConfirmation extends Panel {
         pw,
         // Finds the sign-up again when the browser has lost its cookie.
         email,
+        langCode: AppRes.langCode,
         device: device.deviceReady ? device.info.name : undefined,
       },
       callbackFunction: (answer) => {
@@ -151,11 +175,8 @@ export class ViewConfirmation extends Panel {
     } else {
       this.later(WRONG_CODE_PAUSE, () => {
         this.setWaiting(false);
-        alert({
-          title: text('create.account.confirmation.wrongCode.submitted.title'),
-          msg: text('create.account.confirmation.wrongCode.submitted.text'),
-          ui: 'decline',
-        });
+        if (status) this.askForPassword();
+        tell(MISTAKES[status ?? 'code']);
       });
     }
   }
@@ -175,12 +196,13 @@ export class ViewConfirmation extends Panel {
     this.setWaiting(false);
     this.onBackAction('', true);
     if (!this.viewConfig.inAppChange) setAppStatus(0);
-    alert({
-      title: text('create.account.confirmation.invalid.title'),
-      msg: text('create.account.confirmation.invalid.text', [count]),
-      ui: 'decline',
-    });
+    const msg = count ? 'create.account.confirmation.invalid.text' : 'create.account.confirmation.expired.text';
+    alert({ title: text('create.account.confirmation.invalid.title'), msg: text(msg, [count]), ui: 'decline' });
   }
+}
+
+function tell([title, msg]: readonly [string, string]): void {
+  alert({ title: text(title), msg: text(msg), ui: 'decline' });
 }
 
 /** Otherwise nothing would say why one has to log in again. */

@@ -116,6 +116,27 @@ describe('the log-in form', () => {
   });
 });
 
+test.each([
+  [false, []],
+  [true, [{ view: 'panelConfirmation', viewConfig: { email } }]],
+])(
+  'after too many codes it is said at once when the next one comes; a good one (%s) can be entered',
+  async (hasCode, shown) => {
+    client.answers = { add: { success: false, nextCode: 7200, hasCode, timeout: 60 } };
+    showScreen(ViewWelcomeWeb, { mode: 'signOn' });
+    for (const [field, value] of [
+      ['email', email],
+      ['password', 'secret'],
+      ['passwordRepeat', 'secret'],
+    ] as const)
+      type(field, value);
+    press('Sign up');
+    await until(() => expect(client.messages).toMatchObject([{ text: expect.stringContaining('in 2 hours') }]));
+    expect(client.shown).toMatchObject(shown);
+    expect(JSON.stringify(client.shown)).not.toContain('secret');
+  },
+);
+
 describe('the confirmation', () => {
   const form = { mode: 'signOn', email, rememberPassword: false };
   const confirm = (viewConfig: object, code: string): void => {
@@ -130,6 +151,26 @@ describe('the confirmation', () => {
     press('Confirm');
     await until(() => expect(client.startApp).toHaveBeenCalledOnce());
     expect(client.requests).toMatchObject([{ action: 'confirm', confirmationCode: '007', pw: 'secret', email }]);
+  });
+
+  test('asks for a password that is missing or wrong', async () => {
+    vi.useFakeTimers();
+    client.answers = { confirm: { success: false, status: 'password' } };
+    showScreen(ViewConfirmation, { ...form, password: 'another' });
+    type('code', '007');
+    press('Confirm');
+    await vi.advanceTimersByTimeAsync(5100);
+    press('Confirm');
+    await vi.advanceTimersByTimeAsync(100);
+    expect(client.messages).toMatchObject([
+      { text: expect.stringContaining('isn’t the one') },
+      { text: expect.stringContaining('enter the password') },
+    ]);
+    client.answers = {};
+    type('password', 'secret');
+    press('Confirm');
+    await vi.advanceTimersByTimeAsync(100);
+    expect(client.requests.map(({ pw }) => pw)).toEqual(['another', 'secret']);
   });
 
   test.each([

@@ -1,5 +1,6 @@
 import './log-in-screen.css';
 import { Button } from '../base/button.ts';
+import { now } from '../base/clock.ts';
 import type { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { cleanMarkup } from '../base/markup.ts';
@@ -10,6 +11,7 @@ import { App } from '../core/app.ts';
 import { activateAccount, setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
 import { setAppLanguage } from '../core/language.ts';
+import { writeTimeUntil } from '../core/lengths.ts';
 import type { AccountAnswer, LicenceAnswer, RememberedUser } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { AppRes, text, textMarkup } from '../core/texts.ts';
@@ -209,16 +211,18 @@ export class ViewWelcomeWeb extends Panel {
   onSubmitAction(isRemembered = false): void {
     const { email, password: pw } = this.viewConfig;
     const params = setsPassword(this.mode)
-      ? { action: 'add', email, pw }
+      ? { action: 'add', email, pw, langCode: AppRes.langCode }
       : { action: 'weblogin', email, pw, enc: isRemembered };
     this.setWaiting(true);
     this.send(params, (answer) => this.createAccountCallback(answer));
   }
 
   private createAccountCallback(answer: ClientAnswer & AccountAnswer): void {
-    const { success, timeout, aid } = answer;
+    const { success, timeout, aid, nextCode, hasCode } = answer;
     if (!isAnswered(answer)) {
       this.onUnanswered();
+    } else if (nextCode) {
+      this.tellNextCode(nextCode, hasCode);
     } else if (!success) {
       this.later(timeout ? timeout * 1000 : FAILURE_PAUSE, () => this.showFailure());
     } else if (setsPassword(this.mode)) {
@@ -233,6 +237,15 @@ export class ViewWelcomeWeb extends Panel {
   private showFailure(): void {
     this.setWaiting(false);
     alert({ title: text('login.failed.title'), msg: text('login.failed.msg'), ui: 'decline' });
+  }
+
+  /** After so many codes for one address, the last one has to do. It confirms the password that was typed for it. */
+  private tellNextCode(seconds: number, hasCode = false): void {
+    this.setWaiting(false);
+    if (hasCode) this.showConfirmation({ ...this.viewConfig, password: undefined, passwordRepeat: undefined });
+    const time = writeTimeUntil(new Date(now() + seconds * 1000));
+    const msg = hasCode ? 'create.account.tooManyCodes.hasCode.text' : 'create.account.tooManyCodes.text';
+    alert({ title: text('create.account.tooManyCodes.title'), msg: text(msg, [time]), ui: 'decline' });
   }
 
   private onUnanswered(): void {
@@ -262,14 +275,14 @@ export class ViewWelcomeWeb extends Panel {
     });
   }
 
-  private showConfirmation(): void {
+  private showConfirmation(viewConfig = this.viewConfig): void {
     this.setWaiting(false);
     if (App.config.appStatus !== 2) setAppStatus(1);
     // Neither password nor code: after a restart the user types them again.
-    const { mode, email, rememberPassword, inAppChange } = this.viewConfig;
+    const { mode, email, rememberPassword, inAppChange } = viewConfig;
     StoreLocalStorage.setItem('vexa.com.app.config', { mode, email, rememberPassword, inAppChange });
     const isInApp = this.viewName === 'panelPasswordResetAppContainer';
-    openView(isInApp ? 'panelConfirmationAppContainer' : 'panelConfirmation', this.viewConfig);
+    openView(isInApp ? 'panelConfirmationAppContainer' : 'panelConfirmation', viewConfig);
   }
 
   // ------------------------------------------------------------------------------------------- other ways on
@@ -294,6 +307,7 @@ export class ViewWelcomeWeb extends Panel {
       controller: 'controllerApp',
       action: 'send',
       url: 'eula',
+      params: { langCode: AppRes.langCode },
       callbackFunction: ({ data }: ClientAnswer & LicenceAnswer) =>
         dispatch({
           controller: 'controllerInstructions',

@@ -251,10 +251,17 @@ export interface AccountAnswer extends Answer {
   aid?: string;
   /** Seconds until the next try is heard. */
   timeout?: number;
-  /** "confirm": "invalid" when the code can no longer be confirmed. */
-  status?: 'invalid';
-  /** Wrong tries before that. */
+  /**
+   * "confirm": "invalid" when the code can no longer be confirmed, "password" when only the password was wrong,
+   * "codeOrPassword" when the service doesn't say which. Otherwise it was the code.
+   */
+  status?: 'invalid' | 'password' | 'codeOrPassword';
+  /** "invalid": how often the code was wrong. 0: it has expired. */
   count?: number;
+  /** "add": there were too many codes. Seconds until the next one. */
+  nextCode?: number;
+  /** "add": the last one that this browser has asked for is still good. */
+  hasCode?: boolean;
   /** "confirm": this account is new, its profile comes next. */
   newUser?: boolean;
   /** "getUsers": those of the accounts asked for that have logged in on this device. */
