@@ -35,7 +35,7 @@ function explain({ params, langCode }: UserCall, { error, lastReading }: Reason)
     const key = 'item.config.valueMovementCounter';
     return toMessage(langCode, `${key}.label`, `${key}.validation.toolow`, [writeNumber(langCode, lastReading)]);
   }
-  return toMessage(langCode, 'general.server.error.title', 'general.server.error.text');
+  return toMessage(langCode, 'general.server.error.title', 'general.refused.text');
 }
 
 export function toMessage(langCode: LanguageCode, title: string, message: string, values?: string[]) {

@@ -1,6 +1,6 @@
 import { unitsPerKilometre } from '../../src/core/distance.ts';
 import type { Database } from '../database.ts';
-import { endBooking } from './bookings.ts';
+import { endBooking, hasBooking } from './bookings.ts';
 import { type Position, readNumber, readPosition } from './input.ts';
 import type { Membership } from './item.ts';
 import { addMovement, getMovement } from './movements.ts';
@@ -24,7 +24,10 @@ export function endUse(db: Database, membership: Membership, { booking, movement
   return db.change(() => {
     const movementCode = movement && keepMovement(db, membership, movement);
     if (place) moveItem(db, membership, place);
-    return booking ? endBooking(db, membership, readNumber(booking.c)) : movementCode;
+    const shareCode = booking && readNumber(booking.c);
+    // Somebody may have deleted it meanwhile: its use has ended, and the rest is still to be kept.
+    if (!shareCode || !hasBooking(db, membership.item.itemCode, shareCode)) return movementCode;
+    return endBooking(db, membership, shareCode);
   });
 }
 

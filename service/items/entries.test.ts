@@ -358,3 +358,11 @@ test('a price without end is none, and bookings go on', async () => {
   await mia.ask('itemData', { ...form, config });
   expect(await mia.ask('calendarData', booking('insert', itemCode, day))).toMatchObject({ success: true });
 });
+
+test('a use whose booking somebody has deleted meanwhile ends all the same, with what was typed for it', async () => {
+  const { db, mia, itemCode } = await gather();
+  const end = { booking: { c: 99 }, movement: { d: 12 } };
+  const answer = await mia.ask('itemData', { a: 'sio', ic: itemCode, o: JSON.stringify(end) });
+  expect(answer.success).toBe(true);
+  expect(db.all('SELECT distance FROM movements')).toEqual([{ distance: 12 }]);
+});

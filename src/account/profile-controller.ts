@@ -1,6 +1,6 @@
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
-import { tellNotSaved } from '../core/alert.ts';
+import { explainFailure, tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
 import { logError } from '../core/log.ts';
@@ -43,7 +43,7 @@ const profile = {
     if (!answer.success) {
       logError('Saving profile data failed: ', answer);
       hideWait(view);
-      tellNotSaved();
+      tellNotSaved(explainFailure(answer));
       callback(false);
       return;
     }

@@ -213,7 +213,7 @@ function showForm(viewConfig: ViewConfigOf<'formShare'>, history?: HistoryEntry)
 
 /** By then everybody believes that the item is booked. */
 function tellRefusal(answer: ClientAnswer): void {
-  if (!answer.success) tellFailure(answer, text('item.shares.save.failed.msg'));
+  if (!answer.success) tellFailure(answer, { tryAgain: text('item.shares.save.failed.msg') });
 }
 
 function toMinute(time: number): Date {

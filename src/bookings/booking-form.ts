@@ -436,7 +436,8 @@ export class FormShare extends RecordForm {
     }
     // Meanwhile, by an administrator or on another device. The refusal has brought the news.
     const isDeleted = !this.isNew && !this.getItem().shares.store.getBooking(this.opened.data.shareCode);
-    tellFailure(answer, text(isDeleted ? 'messages.itemNotFound.text' : 'item.shares.save.failed.msg'));
+    const reason = isDeleted ? text('messages.itemNotFound.text') : undefined;
+    tellFailure(answer, { reason, tryAgain: text('item.shares.save.failed.msg') });
   }
 }
 

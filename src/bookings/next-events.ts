@@ -119,7 +119,7 @@ export class ViewNextEvents extends Panel {
         action: 'saveBooking',
         params: { itemCode: item.itemCode, activeShare: booking.copy(), mode: 'delete', internalMode },
         callback: (answer) => {
-          if (!answer.success) tellFailure(answer, text('item.shares.save.failed.msg'));
+          if (!answer.success) tellFailure(answer, { tryAgain: text('item.shares.save.failed.msg') });
           refresh(answer.success);
         },
       });

@@ -77,6 +77,22 @@ export function takeAnswer<A = boolean>(callback: (answer: A | false) => void) {
   return { answer, onCreateCallback };
 }
 
+/** How far an answer tells why something wasn't done. */
+export interface Failure {
+  noAnswer?: boolean;
+  responseInvalid?: boolean;
+  /** The service itself has failed, or has too much to do. */
+  hasFailed?: boolean;
+}
+
+/** Why something wasn't done: a second try helps unless the service has refused it. */
+export function explainFailure(
+  { noAnswer, responseInvalid, hasFailed }: Failure,
+  tryAgain = text('general.server.error.text'),
+): string {
+  return noAnswer || responseInvalid || hasFailed ? tryAgain : text('general.refused.text');
+}
+
 /** What the user has changed isn't kept. */
 export function tellNotSaved(reason = text('general.server.error.text')): void {
   alert({ title: text('general.missing.connection.title'), msg: reason, ui: 'decline' });

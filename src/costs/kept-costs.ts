@@ -13,7 +13,8 @@ export function isSavedOrKept(answer: ClientAnswer, ...requests: CostRequest[]):
   if (answer.success) return true;
   if (isLogInRefused(answer)) return requests.every((request) => keep(request));
   logError('Saving item costs failed: ', answer);
-  tellFailure(answer, text(requests.some(isDeleted) ? 'item.news.noDataFound.msg' : 'item.costs.save.failed.msg'));
+  const reason = requests.some(isDeleted) ? text('item.news.noDataFound.msg') : undefined;
+  tellFailure(answer, { reason, tryAgain: text('item.costs.save.failed.msg') });
   return false;
 }
 

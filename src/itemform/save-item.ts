@@ -2,7 +2,7 @@ import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
-import { tellNotSaved } from '../core/alert.ts';
+import { explainFailure, tellNotSaved } from '../core/alert.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { logError } from '../core/log.ts';
@@ -58,7 +58,7 @@ export function saveItem({ view, item, files }: SaveRequest, onSaved: (saved: Sa
         logError('The item could not be saved', answer);
         endWait(view);
         view.saveButton?.setLoading(false);
-        tellNotSaved(error?.errorCode === FOR_ADMINISTRATORS ? text('item.admin.lost.text') : undefined);
+        tellNotSaved(error?.errorCode === FOR_ADMINISTRATORS ? text('item.admin.lost.text') : explainFailure(answer));
         return;
       }
       const hasPictures = !withTree || (await sendPictures(view, itemCode, files));

@@ -1,7 +1,7 @@
 import { today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
-import { alert, tellNotSaved } from '../core/alert.ts';
+import { alert, explainFailure, type Failure, tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
 import { writeTimeUntil } from '../core/lengths.ts';
@@ -127,15 +127,18 @@ function tellLocked(): void {
 
 /**
  * Tells that something wasn't done with an item, unless the user is told anyway: that he has no connection, that his
- * log-in has ended, or what the service itself says.
+ * log-in has ended, or what the service itself says. `reason` is what the client knows better.
  */
-export function tellFailure(answer: Omit<Answer, 'success'>, notSaved?: string): void {
+export function tellFailure(
+  answer: Omit<Answer, 'success'> & Failure,
+  { tryAgain, reason }: { tryAgain?: string; reason?: string } = {},
+): void {
   const { code, error, message, serverMessages } = answer;
   if (code === 0 || message?.length || serverMessages?.length) return;
   if (!App.config.hasConnection) tellLostConnection();
   else if (error?.errorCode === LOCKED) tellLocked();
-  else if (notSaved) tellNotSaved(notSaved);
-  else alert({ ui: 'decline', title: text('general.server.error.title'), msg: text('general.server.error.text') });
+  else if (tryAgain || reason) tellNotSaved(reason ?? explainFailure(answer, tryAgain));
+  else alert({ ui: 'decline', title: text('general.server.error.title'), msg: explainFailure(answer) });
 }
 
 /** Whether the user may change the item now. When not, he is told why. */

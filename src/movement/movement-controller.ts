@@ -105,7 +105,8 @@ function send(params: Params, failure: string, callback: SaveOptions['callback']
       callback?.(answer);
       if (answer.success) return;
       logError(failure, answer);
-      tellFailure(answer, text(isDeleted(params) ? 'item.news.noDataFound.msg' : 'general.save.failed.msg'));
+      const reason = isDeleted(params) ? text('item.news.noDataFound.msg') : undefined;
+      tellFailure(answer, { reason, tryAgain: text('general.save.failed.msg') });
     },
   });
 }

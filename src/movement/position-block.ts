@@ -122,7 +122,7 @@ export class PositionBlock extends Container {
         if (!this.isDestroyed) unmask(this.el);
         if (answer.success) return;
         logError('Saving position failed: ', answer);
-        tellFailure(answer, text('item.shares.save.failed.msg'));
+        tellFailure(answer, { tryAgain: text('item.shares.save.failed.msg') });
       },
     });
   }

@@ -219,7 +219,8 @@ function getTarget({ wait }: ServerRequest): WaitOptions['target'] {
 function decode(received: string, status: number): ClientAnswer {
   try {
     const decoded: unknown = JSON.parse(received);
-    if (typeof decoded === 'object' && decoded !== null) return decoded as ClientAnswer;
+    if (typeof decoded === 'object' && decoded !== null)
+      return { ...decoded, ...(status >= 400 && { hasFailed: true }) } as ClientAnswer;
   } catch {
     // What the service says is JSON; this isn't from it, or only half of it arrived.
   }

@@ -1,4 +1,5 @@
 import type { Component } from '../base/component.ts';
+import type { Failure } from '../core/alert.ts';
 import type { Answer } from '../core/protocol.ts';
 
 /** The parameters of a request as the caller gives them. Lists repeat their name; what has no value stays out. */
@@ -17,11 +18,8 @@ export interface WaitOptions {
 /** A text under the spinner, the options of the mask, or `true` for the spinner alone. */
 export type Wait = string | boolean | WaitOptions;
 
-/** What the client adds to an answer. */
-export interface ClientAnswer extends Answer {
-  /** The service was not reached, or said nothing in time. */
-  noAnswer?: boolean;
-}
+/** What the client adds to an answer. `noAnswer`: the service was not reached, or said nothing in time. */
+export interface ClientAnswer extends Answer, Failure {}
 
 /** Whether the service itself has said something, and not nobody or a gateway in its place. */
 export function isAnswered({ noAnswer, responseInvalid }: ClientAnswer): boolean {

@@ -4,7 +4,7 @@ import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { pointAtFields } from '../components/record-form.ts';
-import { alert } from '../core/alert.ts';
+import { alert, explainFailure } from '../core/alert.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { logError } from '../core/log.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';
@@ -226,7 +226,7 @@ export class ViewUserGroupForm extends Panel {
     const { data } = group;
     if (!answer.success) {
       const isGone = !group.isNew() && !lookup('TreeStore').getUserGroup(data.userGroupCode);
-      const msg = text(isGone ? 'item.news.noDataFound.msg' : 'general.server.error.text');
+      const msg = isGone ? text('item.news.noDataFound.msg') : explainFailure(answer);
       alert({ title: text('general.server.error.title'), msg, ui: 'decline' });
       logError('Saving userGroup failed: ', answer);
     }

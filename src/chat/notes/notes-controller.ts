@@ -70,7 +70,7 @@ class NotesController {
       callbackFunction: (answer) => {
         if (!answer.success) {
           logError('Saving item note failed: ', answer);
-          tellFailure(answer, explain(note));
+          tellFailure(answer, { reason: explain(note) });
         }
         // Who has left the form meanwhile is somewhere else.
         if (view.isDestroyed) return;
@@ -95,7 +95,7 @@ class NotesController {
       params: { action: 'delete', itemCode, noteCode },
       callbackFunction: (answer) => {
         if (!answer.success) {
-          tellFailure(answer, explain(note));
+          tellFailure(answer, { reason: explain(note) });
           return;
         }
         const history = lookup('StoreViewHistory');
