@@ -79,7 +79,8 @@ export function addUser(db: Database, { email, ...user }: NewUser): User {
       db.run(sql, ...Object.values(row), userCode);
     }
     if (user.userCode === undefined) noteAdded(db, 'users', userCode);
-    for (const person of samplePeople) introduce(db, userCode, person.userCode, rev);
+    const people = samplePeople.map((person) => person.userCode);
+    introduce(db, userCode, people, rev);
     return getUser(db, userCode)!;
   });
 }

@@ -1,10 +1,10 @@
 import type { Database } from './database.ts';
 import { samplePeople } from './sample/sample-people.ts';
 
-/** From now on the user's client knows name and picture of the other. It never forgets anybody. */
-export function introduce(db: Database, userCode: number, otherCode: number, rev: number): void {
-  if (userCode === otherCode) return;
-  db.run('INSERT OR IGNORE INTO acquaintances VALUES (?, ?, ?)', userCode, otherCode, rev);
+/** From now on the user's client knows names and pictures of the others. It never forgets anybody. */
+export function introduce(db: Database, userCode: number, others: readonly number[], rev: number): void {
+  const sql = 'INSERT OR IGNORE INTO acquaintances SELECT ?, value, ? FROM json_each(?) WHERE value <> ?';
+  db.run(sql, userCode, rev, JSON.stringify(others), userCode);
 }
 
 /** Whoever looks after the groups knows everybody in them, also those who share no item with him. */
@@ -15,7 +15,7 @@ export function introduceGroups(db: Database): void {
   const strangers = db.all<{ userCode: number; otherCode: number }>(sql);
   if (strangers.length === 0) return;
   db.change((rev) => {
-    for (const { userCode, otherCode } of strangers) introduce(db, userCode, otherCode, rev);
+    for (const { userCode, otherCode } of strangers) introduce(db, userCode, [otherCode], rev);
   });
 }
 

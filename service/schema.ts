@@ -622,4 +622,27 @@ export const schema: readonly string[] = [
   ALTER TABLE pending ADD COLUMN passwordFailures INTEGER NOT NULL DEFAULT 0;
   ALTER TABLE pending ADD COLUMN strangerFailures INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- Whom an item's entries name, also those who have left.
+  CREATE VIEW entryPeople AS
+    SELECT itemCode, userCode FROM bookings
+    UNION ALL SELECT itemCode, people.value FROM bookings, json_each(split) AS people
+    UNION ALL SELECT itemCode, people.value FROM bookings, json_each(splitReceiver) AS people
+    UNION ALL SELECT itemCode, userCode FROM costs
+    UNION ALL SELECT itemCode, people.value FROM costs, json_each(split) AS people
+    UNION ALL SELECT itemCode, userCode FROM movements
+    UNION ALL SELECT itemCode, people.value FROM movements, json_each(split) AS people
+    UNION ALL SELECT itemCode, people.value FROM movements, json_each(splitReceiver) AS people
+    UNION ALL SELECT itemCode, userCode FROM notes
+    UNION ALL SELECT itemCode, fromUserCode FROM noteComments JOIN notes USING (noteCode);
+
+  -- Whoever came after somebody had left knew neither his name nor his picture.
+  UPDATE clock SET tick = max(tick + 1, unixepoch());
+  INSERT OR IGNORE INTO acquaintances
+    WITH named AS MATERIALIZED (SELECT DISTINCT itemCode, userCode FROM entryPeople)
+    SELECT members.userCode, named.userCode, tick FROM clock, named
+      JOIN items USING (itemCode) JOIN members USING (itemCode)
+    WHERE json_extract(config, '$.isAnonymized') IS NOT 1 AND members.userCode <> named.userCode
+      AND members.removed = 0 AND members.invitation_accepted = 1 AND members.request_accepted = 1;
+  `,
 ];

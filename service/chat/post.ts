@@ -49,17 +49,21 @@ export function postMessage(db: Database, message: NewMessage): number {
   return db.change((rev) => {
     const chatCode = db.insert('messages', toRow(db, message));
     if (toUserCode === EVERYBODY) {
-      db.run('UPDATE conversations SET newest = ? WHERE itemCode = ? AND otherCode = ?', chatCode, itemCode, EVERYBODY);
+      showToEverybody(db, itemCode, chatCode);
       return chatCode;
     }
-    introduce(db, fromUserCode, toUserCode, rev);
-    introduce(db, toUserCode, fromUserCode, rev);
+    introduce(db, fromUserCode, [toUserCode], rev);
+    introduce(db, toUserCode, [fromUserCode], rev);
     const sql = `INSERT INTO conversations (userCode, otherCode, itemCode, newest) VALUES (?, ?, ?, ?)
       ON CONFLICT DO UPDATE SET newest = excluded.newest`;
     db.run(sql, fromUserCode, toUserCode, itemCode, chatCode);
     db.run(sql, toUserCode, fromUserCode, itemCode, chatCode);
     return chatCode;
   });
+}
+
+function showToEverybody(db: Database, itemCode: number, chatCode: number): void {
+  db.run('UPDATE conversations SET newest = ? WHERE itemCode = ? AND otherCode = ?', chatCode, itemCode, EVERYBODY);
 }
 
 /** Somebody has read a conversation so far. Of two people, the other one hears of it. */
@@ -97,6 +101,16 @@ export function postEvent(
 ): void {
   const card = typeof object === 'string' ? object : JSON.stringify(object);
   postMessage(db, { itemCode, fromUserCode, toUserCode: EVERYBODY, object: card, createTime });
+}
+
+/** Tells everybody who shares an item who has come to it: a whole group may come at once. */
+export function postArrivals(db: Database, itemCode: number, userCodes: readonly number[]): void {
+  db.change(() => {
+    const codes = userCodes.map((fromUserCode) =>
+      db.insert('messages', toRow(db, { itemCode, fromUserCode, toUserCode: EVERYBODY, object: 'itemUserJoined' })),
+    );
+    if (codes.length > 0) showToEverybody(db, itemCode, codes.at(-1)!);
+  });
 }
 
 /** A user comes to an item's conversation. What was said before is there for him, but isn't news. */

@@ -5,8 +5,8 @@ import { type Database, seconds } from '../database.ts';
 import type { SyncRequest } from '../sync-subject.ts';
 import { utcTime } from '../times.ts';
 import { readFlag, readText, readTitle } from './input.ts';
-import { getItem, getMember, haveMembershipsChanged, isFull, type MemberRow } from './item.ts';
-import { linkMember, setAdmins, unlinkMember } from './members.ts';
+import { getItem, haveMembershipsChanged, IS_FULL, type MemberRow } from './item.ts';
+import { changeAdmins, linkMembers, unlinkMember, withoutBanned } from './members.ts';
 
 /** People who share several items together: whoever belongs to a group is a member of each of its items. */
 interface GroupRow {
@@ -38,33 +38,50 @@ export function addGroup(db: Database, owner: number, form: GroupForm): number {
   });
 }
 
+/** Who shares which items stays as it is. */
 export function changeGroup(db: Database, userGroupCode: number, form: GroupForm): void {
+  const before = getGroup(db, userGroupCode);
   const { name, description, admin, isPublic } = readGroup(form);
-  changeMemberships(db, userGroupCode, listParts(db, userGroupCode), () => {
+  db.change((rev) => {
     const sql = `UPDATE userGroups SET name = ?, description = ?, admin = ?, isPublic = ?, modifyTime = ?
       WHERE userGroupCode = ?`;
     db.run(sql, name, description, admin, isPublic, seconds(), userGroupCode);
+    db.run('UPDATE clock SET groupsRev = ?', rev);
+    if (admin === before.admin) return;
+    const { users, items } = listParts(db, userGroupCode);
+    for (const itemCode of items) {
+      if (admin) changeAdmins(db, itemCode, { added: listFull(db, itemCode, users), throughGroup: true });
+      else endGroupRights(db, itemCode);
+    }
   });
 }
 
 /** Deletes a group. One that is gone already stays gone. */
 export function removeGroup(db: Database, userGroupCode: number): void {
   if (!db.get('SELECT 1 FROM userGroups WHERE userGroupCode = ?', userGroupCode)) return;
-  changeMemberships(db, userGroupCode, listParts(db, userGroupCode), () => {
-    db.run('DELETE FROM userGroups WHERE userGroupCode = ?', userGroupCode);
-  });
+  takeFromGroup(db, userGroupCode, () => db.run('DELETE FROM userGroups WHERE userGroupCode = ?', userGroupCode));
 }
 
+/** Whoever is new to the group, or to whom it brings an item, shares what the group has. */
 export function addToGroup(db: Database, userGroupCode: number, { users = [], items = [] }: GroupParts): void {
-  changeMemberships(db, userGroupCode, { users, items }, () => {
-    for (const code of users) db.run('INSERT OR IGNORE INTO groupUsers VALUES (?, ?)', userGroupCode, code);
-    for (const code of items) db.run('INSERT OR IGNORE INTO groupItems VALUES (?, ?)', userGroupCode, code);
+  const { admin } = getGroup(db, userGroupCode);
+  db.change((rev) => {
+    const add = (table: string, code: number): boolean =>
+      db.run(`INSERT OR IGNORE INTO ${table} VALUES (?, ?)`, userGroupCode, code) > 0;
+    const newUsers = users.filter((code) => add('groupUsers', code));
+    const newItems = items.filter((code) => add('groupItems', code));
+    db.run('UPDATE clock SET groupsRev = ?', rev);
     introduceGroups(db);
+    const all = listParts(db, userGroupCode);
+    for (const itemCode of all.items) {
+      bringIn(db, itemCode, newItems.includes(itemCode) ? all.users : newUsers, admin === 1);
+    }
   });
 }
 
 export function removeFromGroup(db: Database, userGroupCode: number, { users = [], items = [] }: GroupParts): void {
-  changeMemberships(db, userGroupCode, { users, items }, () => {
+  getGroup(db, userGroupCode);
+  takeFromGroup(db, userGroupCode, () => {
     const [user, item] = ['groupUsers', 'groupItems'].map((table) => `DELETE FROM ${table} WHERE userGroupCode = ?`);
     for (const code of users) db.run(`${user} AND userCode = ?`, userGroupCode, code);
     for (const code of items) db.run(`${item} AND itemCode = ?`, userGroupCode, code);
@@ -124,48 +141,50 @@ function listParts(db: Database, userGroupCode: number): { users: number[]; item
   };
 }
 
-/** Changes a group, and with it who shares which items: `changed` are the people and items that it's about. */
-function changeMemberships(db: Database, userGroupCode: number, changed: GroupParts, write: () => void): void {
-  getGroup(db, userGroupCode);
+/** Makes a group smaller: what its people had only through it ends. */
+function takeFromGroup(db: Database, userGroupCode: number, write: () => void): void {
   db.change((rev) => {
-    const before = listParts(db, userGroupCode);
+    const { items } = listParts(db, userGroupCode);
     write();
     db.run('UPDATE clock SET groupsRev = ?', rev);
-    const after = listParts(db, userGroupCode);
-    const users = new Set([...before.users, ...after.users]);
-    const items = new Set([...before.items, ...after.items]);
-    for (const userCode of users) {
-      for (const itemCode of items) {
-        const isConcerned = changed.users?.includes(userCode) || changed.items?.includes(itemCode);
-        if (isConcerned) applyGroups(db, itemCode, userCode);
+    for (const itemCode of items) {
+      endGroupRights(db, itemCode);
+      const sql = `SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND throughGroup = 1
+        AND userCode NOT IN (${GIVEN})`;
+      for (const { userCode } of db.all<MemberRow>(sql, itemCode, itemCode)) {
+        unlinkMember(db, getItem(db, itemCode)!, userCode);
       }
     }
   });
 }
 
-/** What all groups together make of somebody in an item. Whoever is there on his own account stays. */
-function applyGroups(db: Database, itemCode: number, userCode: number): void {
-  const sql = `SELECT count(*) AS count, ifnull(max(admin), 0) AS admin FROM userGroups
-    JOIN groupUsers USING (userGroupCode) JOIN groupItems USING (userGroupCode) WHERE itemCode = ? AND userCode = ?`;
-  const given = db.get<{ count: number; admin: number }>(sql, itemCode, userCode)!;
-  const member = getMember(db, itemCode, userCode);
-  if (given.count === 0 && member?.throughGroup) {
-    unlinkMember(db, getItem(db, itemCode)!, userCode);
-    return;
-  }
-  if (given.count > 0 && !(member && isFull(member))) {
-    linkMember(db, itemCode, userCode, { invitation_accepted: true, request_accepted: true, throughGroup: true });
-  }
-  if (given.admin === 1 && member?.admin !== 1) setAdminThroughGroup(db, itemCode, userCode, true);
-  if (given.admin === 0 && member?.adminThroughGroup) setAdminThroughGroup(db, itemCode, userCode, false);
+/** To whom groups give an item. */
+const GIVEN = `SELECT groupUsers.userCode FROM userGroups JOIN groupUsers USING (userGroupCode)
+  JOIN groupItems USING (userGroupCode) WHERE groupItems.itemCode = ?`;
+
+/** Whoever administers an item because of groups, and is in none any more that says so, is an ordinary member. */
+function endGroupRights(db: Database, itemCode: number): void {
+  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND adminThroughGroup = 1
+    AND userCode NOT IN (${GIVEN} AND userGroups.admin = 1)`;
+  const removed = db.all<MemberRow>(sql, itemCode, itemCode).map(({ userCode }) => userCode);
+  changeAdmins(db, itemCode, { removed });
 }
 
-function setAdminThroughGroup(db: Database, itemCode: number, userCode: number, isAdmin: boolean): void {
-  const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND admin = 1 AND userCode <> ?';
-  const others = db.all<MemberRow>(sql, itemCode, userCode).map((member) => member.userCode);
-  setAdmins(db, itemCode, isAdmin ? [...others, userCode] : others);
-  const mark = 'UPDATE members SET adminThroughGroup = ? WHERE itemCode = ? AND userCode = ?';
-  db.run(mark, isAdmin ? 1 : 0, itemCode, userCode);
+/** Lets people share an item because of their group. */
+function bringIn(db: Database, itemCode: number, userCodes: readonly number[], isAdmin: boolean): void {
+  const people = withoutBanned(db, itemCode, userCodes);
+  const present = new Set(listFull(db, itemCode, people));
+  const missing = people.filter((userCode) => !present.has(userCode));
+  const link = { invitation_accepted: true, request_accepted: true, throughGroup: true };
+  linkMembers(db, itemCode, missing, link);
+  if (isAdmin) changeAdmins(db, itemCode, { added: people, throughGroup: true });
+}
+
+/** Those of some people who share an item. */
+function listFull(db: Database, itemCode: number, userCodes: readonly number[]): number[] {
+  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND ${IS_FULL}
+    AND userCode IN (SELECT value FROM json_each(?))`;
+  return db.all<MemberRow>(sql, itemCode, JSON.stringify(userCodes)).map(({ userCode }) => userCode);
 }
 
 function readGroup({ name, description, admin, isPublic }: GroupForm) {

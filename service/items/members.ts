@@ -1,7 +1,7 @@
-import { introduce } from '../acquaintances.ts';
-import { joinConversation, leaveConversation, postEvent } from '../chat/post.ts';
+import { joinConversation, leaveConversation, postArrivals } from '../chat/post.ts';
 import type { Database } from '../database.ts';
 import { releaseBookings } from './bookings.ts';
+import { introduceMembers } from './introductions.ts';
 import {
   getItem,
   getMember,
@@ -14,7 +14,6 @@ import {
 } from './item.ts';
 import { endRecurringCosts } from './recurring-costs.ts';
 import { discardTrip } from './trips.ts';
-import { Viewer } from './viewer.ts';
 
 /** What brings somebody to an item. Invited and accepted from both sides, he shares it. */
 export interface Link {
@@ -28,51 +27,65 @@ export interface Link {
 
 /** Adds to what somebody has to do with an item; who left begins anew. */
 export function linkMember(db: Database, itemCode: number, userCode: number, link: Link): void {
+  linkMembers(db, itemCode, [userCode], link);
+}
+
+/** The same for several people at once. */
+export function linkMembers(db: Database, itemCode: number, userCodes: readonly number[], link: Link): void {
+  if (userCodes.length === 0) return;
   db.change((rev) => {
-    const former = getMember(db, itemCode, userCode);
-    const merge = (name: keyof Link): number => (link[name] || former?.[name] === 1 ? 1 : 0);
-    const flags = [merge('invitation_accepted'), merge('request_accepted'), merge('admin'), merge('throughGroup')];
-    db.run(
-      `INSERT INTO members (itemCode, userCode, invitation_accepted, request_accepted, admin, throughGroup,
-        settingsRev, rev, viewRev, newsRev) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
-      ON CONFLICT DO UPDATE SET invitation_accepted = excluded.invitation_accepted,
-        request_accepted = excluded.request_accepted, admin = excluded.admin, throughGroup = excluded.throughGroup,
-        removed = 0, banned = 0, rev = excluded.rev, viewRev = excluded.viewRev`,
-      itemCode,
-      userCode,
-      ...flags,
-      rev,
-      rev,
-      rev,
-      rev,
-    );
+    const joined = userCodes.filter((userCode) => writeLink(db, itemCode, userCode, link, rev));
     tellMembers(db, itemCode, rev);
-    introduceMembers(db, itemCode, [userCode]);
-    if (isFull(getMember(db, itemCode, userCode)!) && !(former && isFull(former))) {
-      joinConversation(db, itemCode, userCode, rev);
-      if (getItem(db, itemCode)!.userCode !== userCode) postEvent(db, itemCode, userCode, 'itemUserJoined');
-    }
+    introduceMembers(db, itemCode, userCodes);
+    const owner = getItem(db, itemCode)!.userCode;
+    postArrivals(
+      db,
+      itemCode,
+      joined.filter((userCode) => userCode !== owner),
+    );
+    for (const userCode of joined) joinConversation(db, itemCode, userCode, rev);
   });
+}
+
+/** Answers whether he shares the item from now on. */
+function writeLink(db: Database, itemCode: number, userCode: number, link: Link, rev: number): boolean {
+  const former = getMember(db, itemCode, userCode);
+  const merge = (name: keyof Link): number => (link[name] || former?.[name] === 1 ? 1 : 0);
+  const flags = [merge('invitation_accepted'), merge('request_accepted'), merge('admin'), merge('throughGroup')];
+  db.run(
+    `INSERT INTO members (itemCode, userCode, invitation_accepted, request_accepted, admin, throughGroup,
+      settingsRev, rev, viewRev, newsRev) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+    ON CONFLICT DO UPDATE SET invitation_accepted = excluded.invitation_accepted,
+      request_accepted = excluded.request_accepted, admin = excluded.admin, throughGroup = excluded.throughGroup,
+      removed = 0, banned = 0, rev = excluded.rev, viewRev = excluded.viewRev`,
+    itemCode,
+    userCode,
+    ...flags,
+    rev,
+    rev,
+    rev,
+    rev,
+  );
+  return isFull(getMember(db, itemCode, userCode)!) && !(former && isFull(former));
 }
 
 /** An administrator wants somebody in his item. Who wanted that himself is in it, everybody else is invited. */
 export function inviteMember(db: Database, itemCode: number, userCode: number): void {
-  if (getMember(db, itemCode, userCode)?.request_accepted) return;
-  linkMember(db, itemCode, userCode, { request_accepted: true });
+  inviteMembers(db, itemCode, [userCode]);
 }
 
-/** Lets those who may know each other know each other, after something has changed for some of them. */
-export function introduceMembers(db: Database, itemCode: number, changed: readonly number[]): void {
-  db.change((rev) => {
-    const isAnonymized = settingsOf(getItem(db, itemCode)!).isAnonymized === 1;
-    if (isAnonymized) db.run('UPDATE members SET viewRev = ? WHERE itemCode = ?', rev, itemCode);
-    const members = db.all<MemberRow>('SELECT * FROM members WHERE itemCode = ? AND removed = 0', itemCode);
-    for (const member of members) {
-      const viewer = new Viewer(member, members, isAnonymized);
-      const others = changed.includes(member.userCode) ? members.map(({ userCode }) => userCode) : changed;
-      for (const other of others) if (viewer.knows(other)) introduce(db, member.userCode, other, rev);
-    }
-  });
+/** The same for several people. Answers for whom that is new. */
+export function inviteMembers(db: Database, itemCode: number, userCodes: readonly number[]): number[] {
+  const invited = userCodes.filter((userCode) => !getMember(db, itemCode, userCode)?.request_accepted);
+  linkMembers(db, itemCode, invited, { request_accepted: true });
+  return invited;
+}
+
+/** Who comes with a group of people is nobody whom the item's administrators have banned. */
+export function withoutBanned(db: Database, itemCode: number, userCodes: readonly number[]): number[] {
+  const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND banned = 1';
+  const banned = new Set(db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode));
+  return userCodes.filter((userCode) => !banned.has(userCode));
 }
 
 /** Somebody has another name or picture: his items show it, also in the lists and sums that clients have made. */
@@ -85,23 +98,25 @@ export function showPerson(db: Database, userCode: number): void {
   });
 }
 
-/** Makes administrators of exactly these members. */
-export function setAdmins(db: Database, itemCode: number, userCodes: readonly number[]): void {
+export interface AdminChanges {
+  added?: readonly number[];
+  removed?: readonly number[];
+  /** Because of a group of people that has the item. */
+  throughGroup?: boolean;
+}
+
+/** Makes administrators of some members, and ordinary members of others. */
+export function changeAdmins(db: Database, itemCode: number, changes: AdminChanges): void {
+  const { added = [], removed = [], throughGroup = false } = changes;
   db.change((rev) => {
-    const sql = 'SELECT * FROM members WHERE itemCode = ? AND removed = 0 AND request_accepted = 1';
-    const members = db.all<MemberRow>(sql, itemCode);
-    const changed = members.filter(({ admin, userCode }) => (admin === 1) !== userCodes.includes(userCode));
-    for (const { admin, memberCode } of changed) {
-      const update = 'UPDATE members SET admin = ?, adminThroughGroup = 0, rev = ? WHERE memberCode = ?';
-      db.run(update, 1 - admin, rev, memberCode);
-    }
+    const sql = `UPDATE members SET admin = ?, adminThroughGroup = ?, rev = ?
+      WHERE itemCode = ? AND userCode = ? AND removed = 0 AND request_accepted = 1 AND admin <> ?`;
+    const write = (userCode: number, admin: number): boolean =>
+      db.run(sql, admin, admin && throughGroup ? 1 : 0, rev, itemCode, userCode, admin) > 0;
+    const changed = [...added.filter((code) => write(code, 1)), ...removed.filter((code) => write(code, 0))];
     if (changed.length === 0) return;
     noteChange(db, itemCode, rev);
-    introduceMembers(
-      db,
-      itemCode,
-      changed.map(({ userCode }) => userCode),
-    );
+    introduceMembers(db, itemCode, changed);
   });
 }
 

@@ -12,7 +12,7 @@ import {
   type Membership,
   noteChange,
 } from './item.ts';
-import { setAdmins, unlinkMember } from './members.ts';
+import { changeAdmins, unlinkMember } from './members.ts';
 
 /** Hands an item to another member. The former owner goes on administering it. */
 export function switchOwner(db: Database, itemCode: number, userCode: number): void {
@@ -20,9 +20,7 @@ export function switchOwner(db: Database, itemCode: number, userCode: number): v
   if (!member || !isFull(member)) throw new Refused();
   db.change((rev) => {
     db.run('UPDATE items SET userCode = ? WHERE itemCode = ?', userCode, itemCode);
-    const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND admin = 1';
-    const admins = db.all<MemberRow>(sql, itemCode).map((admin) => admin.userCode);
-    setAdmins(db, itemCode, [...admins, userCode]);
+    changeAdmins(db, itemCode, { added: [userCode] });
     const own = 'UPDATE members SET throughGroup = 0, adminThroughGroup = 0 WHERE itemCode = ? AND userCode = ?';
     db.run(own, itemCode, userCode);
     // The receiver of what its use costs may be the owner.

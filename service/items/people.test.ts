@@ -1,4 +1,7 @@
+import { join } from 'node:path';
+import BetterSqlite from 'better-sqlite3';
 import { expect, test } from 'vitest';
+import { schema } from '../schema.ts';
 import { type AnyAnswer, type Running, startService, synced, TestClient, TestUser } from '../testing/client.ts';
 import { booking, cost, hoursFromNow, invite, itemForm, shareItem } from '../testing/items.ts';
 
@@ -191,6 +194,78 @@ test('a group gives its people the items and its rights, and takes only those ba
   expect(await admins()).toEqual(['Mia']);
   expect([...mia.tree.items.get(itemCode)!.members.keys()]).toEqual([mia.userCode, anna.userCode]);
   expect(synced(await ben.ask('treeData'), 1)?.deletedObjects).toEqual([{ itemCode }]);
+});
+
+test('a group brings nobody back whom somebody has removed, and no right that was taken away', async () => {
+  const running = await startService();
+  const users = (await signUp(running, 'Mia', 'Anna', 'Ben', 'Tom')) as [TestUser, TestUser, TestUser, TestUser];
+  const [mia, anna, ben, tom] = users;
+  running.app.service.db.run('UPDATE users SET tenantAdmin = 1 WHERE userCode = ?', mia.userCode);
+  const [itemCode, other] = [await shareItem(mia, []), await shareItem(mia, [])];
+  const everybody = JSON.stringify(users.map(({ userCode }) => ({ userCode })));
+  const addGroup = async (name: string, items: number[]): Promise<unknown> => {
+    const { userGroupCode } = await mia.ask('userGroupData', { action: 'insert', name, admin: 1 });
+    await mia.ask('userGroupData', { action: 'add', object: 'user', userGroupCode, users: everybody });
+    await mia.ask('userGroupData', { action: 'add', object: 'item', userGroupCode, items: JSON.stringify(items) });
+    return userGroupCode;
+  };
+  const [family, sailors] = [await addGroup('Family', [itemCode]), await addGroup('Sailors', [itemCode])];
+  const members = async (code = itemCode) => {
+    await mia.ask('treeData');
+    return [...mia.tree.items.get(code)!.members.values()].map(({ name, admin }) => (admin === 1 ? `${name}*` : name));
+  };
+  expect(await members()).toEqual(['Mia*', 'Anna*', 'Ben*', 'Tom*']);
+  await mia.ask('itemUserData', { action: 'ban', itemCode, userCode: ben.userCode });
+  await tom.ask('itemUserData', { action: 'delete', itemCode });
+  await mia.ask('itemData', itemForm(mia, itemCode, { itemAdmins: [mia.userCode] }));
+
+  const without = (object: string, codes: number[]) => ({
+    ...{ action: 'delete', object, userGroupCode: sailors },
+    ...{ [`${object}s`]: JSON.stringify(codes) },
+  });
+  for (const change of [
+    { action: 'update', userGroupCode: family, name: 'Our family', admin: 1 },
+    { action: 'add', object: 'user', userGroupCode: family, users: everybody },
+    without('user', [anna.userCode, ben.userCode, tom.userCode]),
+    without('item', [itemCode]),
+    { action: 'delete', userGroupCode: sailors },
+  ]) {
+    expect(await mia.ask('userGroupData', change), JSON.stringify(change)).toMatchObject({ success: true });
+    expect(await members(), JSON.stringify(change)).toEqual(['Mia*', 'Anna']);
+  }
+
+  // What is added comes to all who aren't banned there, until an administrator invites them again.
+  await mia.ask('itemUserData', { action: 'add', itemCode, groups: JSON.stringify([family]), users: '[]' });
+  expect(await members()).toEqual(['Mia*', 'Anna', 'Tom']);
+  await addGroup('Skippers', [itemCode, other]);
+  expect(await members()).toEqual(['Mia*', 'Anna*', 'Tom*']);
+  expect(await members(other)).toEqual(['Mia*', 'Anna*', 'Ben*', 'Tom*']);
+  await invite(mia, itemCode, ben);
+  expect(await members()).toEqual(['Mia*', 'Anna*', 'Tom*', 'Ben']);
+});
+
+test('whoever comes later learns who has left and still stands in the entries', async () => {
+  const running = await startService();
+  const [mia, anna, ben, tom] = (await signUp(running, 'Mia', 'Anna', 'Ben', 'Tom')) as TestUser[];
+  const itemCode = await shareItem(mia!, [anna!, ben!]);
+  await anna!.ask('itemCostsData', cost('insert', itemCode, { split: JSON.stringify([anna!.userCode]) }));
+  for (const former of [anna!, ben!]) await former.ask('itemUserData', { action: 'delete', itemCode });
+  await invite(mia!, itemCode, tom!);
+  const known = async () => {
+    await tom!.ask('treeData');
+    return [...tom!.tree.users.values()].map(({ name }) => name).filter((name) => name === 'Anna' || name === 'Ben');
+  };
+  expect(await known(), 'who has only been invited').toEqual([]);
+  await tom!.ask('itemUserData', { action: 'accept', itemCode });
+  expect(await known()).toEqual(['Anna']);
+
+  // Those who had come before that was so.
+  tom!.tree.users.clear();
+  const file = new BetterSqlite(join(running.folder, 'korvalta.sqlite'));
+  file.exec('DELETE FROM acquaintances; DROP VIEW entryPeople');
+  file.exec(schema.find((step) => step.includes('entryPeople'))!);
+  file.close();
+  expect(await known()).toEqual(['Anna']);
 });
 
 test('whoever looks after the groups sees everybody in them, also those whom nobody there has met', async () => {

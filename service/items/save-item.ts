@@ -4,8 +4,9 @@ import { noteAdded } from '../events.ts';
 import { randomToken } from '../secrets.ts';
 import { updateClosing } from './bookings.ts';
 import { type Position, readPosition, readText, readTitle } from './input.ts';
+import { introduceMembers } from './introductions.ts';
 import { type ItemRow, type Membership, noteChange } from './item.ts';
-import { introduceMembers, linkMember, setAdmins } from './members.ts';
+import { type AdminChanges, changeAdmins, linkMember } from './members.ts';
 import { setPlace } from './places.ts';
 import { APPROVED, DECLINED, type ItemSettings, readSettings, USED_WHILE_WAITING, WAITING } from './settings.ts';
 
@@ -14,6 +15,8 @@ export interface ItemForm {
   name?: string;
   info?: string;
   config: Partial<Record<keyof ItemSettings, unknown>>;
+  /** Who is to administer it from now on, and who no longer. Without it, `itemAdmins` of the settings names them all. */
+  admins?: Pick<AdminChanges, 'added' | 'removed'>;
 }
 
 /** Adds an item, which its maker owns, and answers its code. A public one may have to be approved first. */
@@ -48,18 +51,13 @@ export function addItem(db: Database, user: User, form: ItemForm, needsApproval 
 }
 
 /** What the form doesn't name stays as it is, and so does what isn't decided there. */
-export function changeItem(
-  db: Database,
-  { item, settings: before, member }: Membership,
-  form: ItemForm,
-  needsApproval = false,
-): void {
+export function changeItem(db: Database, membership: Membership, form: ItemForm, needsApproval = false): void {
+  const { item, settings: before, member } = membership;
   const { name = item.name, info = item.info } = form;
   const { settings: wanted, position, ...texts } = readItem({ name, info, config: { ...before, ...form.config } });
   const { itemCode } = item;
-  const owners = [item.userCode, member.userCode];
   db.change((rev) => {
-    if (form.config.itemAdmins) setAdmins(db, itemCode, [...wanted.itemAdmins.map(Number), ...owners]);
+    if (form.config.itemAdmins) changeAdmins(db, itemCode, readAdmins(db, membership, wanted, form.admins));
     const settings = {
       ...wanted,
       isPublicFixed: before.isPublicFixed,
@@ -90,6 +88,20 @@ function readItem({ name, info, config }: ItemForm) {
     settings: { ...settings, itemTags: tags, itemLocation: [] } satisfies ItemSettings,
     position,
   };
+}
+
+/** The owner stays an administrator, and so does whoever says who else is one. */
+function readAdmins(
+  db: Database,
+  { item: { itemCode, userCode }, member }: Membership,
+  { itemAdmins }: ItemSettings,
+  changes?: ItemForm['admins'],
+): AdminChanges {
+  const wanted = itemAdmins.map(Number);
+  const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND admin = 1';
+  const present = db.all<{ userCode: number }>(sql, itemCode).map((admin) => admin.userCode);
+  const { added = wanted, removed = present.filter((code) => !wanted.includes(code)) } = changes ?? {};
+  return { added, removed: removed.filter((code) => code !== userCode && code !== member.userCode) };
 }
 
 function approvalAfter({ isPublic, isApproved }: ItemSettings, wanted: ItemSettings): number {

@@ -6,7 +6,7 @@ import { addToGroup, listGroupUsers, removeFromGroup } from '../items/groups.ts'
 import { readCodes, readNumber } from '../items/input.ts';
 import { type Chosen, invite } from '../items/invitations.ts';
 import { administeredItem, getItem, getMember, type ItemRow, settingsOf } from '../items/item.ts';
-import { inviteMember, linkMember, unlinkMember } from '../items/members.ts';
+import { inviteMember, inviteMembers, linkMember, unlinkMember, withoutBanned } from '../items/members.ts';
 import { isReleased } from '../items/preview.ts';
 import { countFollower } from '../links.ts';
 import { mailRequest } from '../news-mails.ts';
@@ -51,7 +51,7 @@ function addGroup({ params, user, service: { db } }: UserCall, items: readonly I
     addToGroup(db, group, { items: items.map(({ itemCode }) => itemCode) });
     return;
   }
-  for (const { itemCode } of items) for (const userCode of userCodes) inviteMember(db, itemCode, userCode);
+  for (const { itemCode } of items) inviteMembers(db, itemCode, withoutBanned(db, itemCode, userCodes));
 }
 
 /** Invites one person to several items. */
