@@ -14,13 +14,14 @@ test('a form that was open while others changed the item takes nothing of that b
     expect(await user.ask('itemData', form)).toMatchObject({ success: true });
   };
   await save(mia!, { itemAdmins: [anna!.userCode] });
-  await save(
-    anna!,
-    { hasNotes: 0, itemAdmins: [anna!.userCode, ben!.userCode], itemTags: ['red'] },
-    { itemName: 'Bus' },
-  );
+  await save(anna!, { hasNotes: 0, itemTags: ['red'] }, { itemName: 'Bus' });
   await ben!.ask('itemMovementData', { action: 'insert', itemCode, distance: 30, counterChange: 'true' });
-  await save(mia!, { hasBookingsRepeat: 0, itemLocation: [47.4, 8.5] }, { itemInfo: '' });
+  const admins = { itemAdmins: [mia!.userCode, ben!.userCode] };
+  await save(
+    mia!,
+    { hasBookingsRepeat: 0, itemLocation: [47.4, 8.5], ...admins },
+    { itemInfo: '', admins: JSON.stringify({ added: [ben!.userCode], removed: [] }) },
+  );
 
   await anna!.ask('treeData');
   const { entry } = anna!.tree.items.get(itemCode)!;

@@ -7,14 +7,14 @@ import { changeSettings, decisions, readChosenItems } from '../items/approval.ts
 import { balance as balanceItem } from '../items/balance.ts';
 import { type CheckListForm, removeCheckList, setCheckList } from '../items/checklists.ts';
 import { type EndOfUse, endUse } from '../items/end-of-use.ts';
-import { readNumber, readPosition } from '../items/input.ts';
+import { readCodes, readNumber, readPosition } from '../items/input.ts';
 import { administeredItem, changeableItem, getItem as findItem, ownItem, settingsOf } from '../items/item.ts';
 import { setDisplayPicture as chooseDisplayPicture, pictureIds, setItemPicture } from '../items/item-pictures.ts';
 import { countableItem, countUse, describeUse } from '../items/item-statistics.ts';
 import { deleteItem, switchOwner as handOver, transferWish } from '../items/ownership.ts';
 import { moveItem } from '../items/places.ts';
 import { previewItem } from '../items/preview.ts';
-import { addItem, changeItem } from '../items/save-item.ts';
+import { addItem, changeItem, type ItemForm } from '../items/save-item.ts';
 import { DECLINED } from '../items/settings.ts';
 import { readTimezone } from '../local-times.ts';
 import { writeMail } from '../mails.ts';
@@ -58,12 +58,18 @@ function save({ params, user, service: { db, settings } }: UserCall): number {
     name: params.has('itemName') ? params.text('itemName') : undefined,
     info: params.has('itemInfo') ? params.text('itemInfo') : undefined,
     config: { ...(params.json('config') ?? {}) },
+    admins: readAdminChanges(params.json('admins')),
   };
   const change = (code: number): void => changeItem(db, administeredItem(db, code, user), form, needsApproval);
   if (itemCode === -1)
     return addOnce(db, user.userCode, params.value('insertId'), () => addItem(db, user, form, needsApproval), change);
   change(itemCode);
   return itemCode;
+}
+
+function readAdminChanges(changes: unknown): ItemForm['admins'] {
+  const { added, removed } = { ...(changes as Record<string, unknown>) };
+  return changes ? { added: readCodes(added), removed: readCodes(removed) } : undefined;
 }
 
 function move({ params, user, service: { db } }: UserCall): ItemAnswer {

@@ -73,7 +73,7 @@ export function saveItem({ view, item, files }: SaveRequest, onSaved: (saved: Sa
 /** A new item is sent whole; of one that is there, only what was changed. */
 function createParams(item: Item, files: SaveRequest['files']): Record<string, unknown> {
   const { itemCode = -1 } = item;
-  const { name, info, config: changes } = item.getChanges();
+  const { name, info, config: changes, admins } = item.getChanges();
   const config = { ...(itemCode === -1 ? item.config.getAllConfig() : {}), ...changes };
   const hasMotorHours = item.getConfig('valueMovementUnit') === MOTOR_HOURS;
   if (hasMotorHours !== item.hasMotorHours()) config.valueMovementUnit = hasMotorHours ? 0 : MOTOR_HOURS;
@@ -86,6 +86,7 @@ function createParams(item: Item, files: SaveRequest['files']): Record<string, u
     itemName: name,
     itemInfo: info,
     config: JSON.stringify(config),
+    admins: admins && JSON.stringify(admins),
     hasPicture: files ? pictures.length : -1,
     insertId: itemCode === -1 ? insertIds.get(item) : undefined,
   };

@@ -37,6 +37,9 @@ test('knows what was changed, until the old value is back', () => {
   config.setConfig('itemAdmins', [5]);
   config.setConfig('nonsense', 1);
   expect(config.getChangedConfig()).toEqual({ hasBookings: 1, itemAdmins: [5] });
+  config.setConfig('itemAdmins', ['5', 7]);
+  expect(config.getListChanges('itemAdmins')).toEqual({ added: [7], removed: [3] });
+  config.setConfig('itemAdmins', [5]);
   expect(config.clone().hasConfigChanges()).toBe(false);
   expect(read(config.clone(), 'itemAdmins')).toEqual([5]);
   config.setConfig('hasBookings', false);

@@ -1,4 +1,4 @@
-import type { Code } from '../base/code.ts';
+import { type Code, sameCode } from '../base/code.ts';
 import { Collection } from '../base/collection.ts';
 import { type DataOf, DataRecord, textField, valueField, wholeField } from '../base/record.ts';
 
@@ -88,6 +88,11 @@ export type NumberSettingName = Extract<Setting, readonly [unknown, unknown, 'bo
 
 const KINDS = new Map<string, Kind>(DEFINITIONS.map(([name, , kind]) => [name, kind]));
 
+export interface ListChanges {
+  added: Code[];
+  removed: Code[];
+}
+
 /** An item's settings by name: what it's used for, who may do what, its prices. */
 export class ItemConfig extends Collection<ModelItemConfig> {
   constructor() {
@@ -128,6 +133,16 @@ export class ItemConfig extends Collection<ModelItemConfig> {
 
   getChangedConfig(): Partial<ItemSettings> | undefined {
     return this.hasConfigChanges() ? toValues(this.filter((setting) => setting.dirty)) : undefined;
+  }
+
+  /** What has come to a changed list, and what was taken out of it: somebody else may change it, too. */
+  getListChanges(key: ItemSettingName): ListChanges | undefined {
+    const setting = this.get(key);
+    if (!setting?.dirty) return undefined;
+    const [before, now] = [setting.modified.value, setting.data.value] as [Code[], Code[]];
+    const without = (codes: Code[], others: Code[]): Code[] =>
+      codes.filter((code) => !others.some((other) => sameCode(code, other)));
+    return { added: without(now, before), removed: without(before, now) };
   }
 
   /** For the log. */

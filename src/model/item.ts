@@ -27,6 +27,7 @@ import {
   type ItemSettingName,
   type ItemSettings,
   type ItemSwitchName,
+  type ListChanges,
   type NumberSettingName,
 } from './item-config.ts';
 import { type CostsPerPerson, isBalanced, listAllCosts, sumCostsPerPerson } from './item-costs.ts';
@@ -121,6 +122,7 @@ export interface ItemChanges {
   name?: string;
   info?: string;
   config: Partial<ItemSettings>;
+  admins?: ListChanges;
 }
 
 /** What an item is made from outside the tree: everything may be missing. */
@@ -694,6 +696,7 @@ export class Item extends Observable<ItemEvents> {
         ...(compare(itemTags, copied?.itemTags) ? {} : { itemTags }),
         ...(compare(itemLocation, copied?.itemLocation ?? []) ? {} : { itemLocation }),
       },
+      admins: this.config.getListChanges('itemAdmins'),
     };
   }
 
