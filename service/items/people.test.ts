@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import BetterSqlite from 'better-sqlite3';
 import { expect, test } from 'vitest';
+import { addUser } from '../accounts.ts';
 import { schema } from '../schema.ts';
 import { type AnyAnswer, type Running, startService, synced, TestClient, TestUser } from '../testing/client.ts';
 import { booking, cost, hoursFromNow, invite, itemForm, shareItem } from '../testing/items.ts';
@@ -294,4 +295,24 @@ test('invitations go only to people whom one has met, or to addresses', async ()
   expect((await mia.ask('itemUserData', { action: 'add', itemCode, users })).success).toBe(false);
   await invite(mia, itemCode, tom);
   expect(mia.tree.items.get(itemCode)!.members.has(tom.userCode)).toBe(true);
+});
+
+test('only so many people are invited by their addresses in a day, but any number by a tenant administrator', async () => {
+  const running = await startService();
+  const [mia, ben] = (await signUp(running, 'Mia', 'Ben')) as [TestUser, TestUser];
+  const { db } = running.app.service;
+  const emails = Array.from({ length: 51 }, (_, index) => `friend-${index}@example.org`);
+  db.transaction(() => {
+    for (const email of emails) addUser(db, { email, password: '', langCode: 1 });
+  });
+  const users = JSON.stringify(emails.map((id) => ({ id })));
+  const itemCode = await shareItem(ben, []);
+  const limited = await ben.ask('itemUserData', { action: 'add', itemCode, users });
+  expect(limited.errors).toEqual([{ message: expect.stringMatching(/^friend-50@example\.org .*50 people a day/) }]);
+
+  db.run('UPDATE users SET tenantAdmin = 1 WHERE userCode = ?', mia.userCode);
+  const { userGroupCode } = await mia.ask('userGroupData', { action: 'insert', name: 'Friends' });
+  const added = await mia.ask('userGroupData', { action: 'add', object: 'user', userGroupCode, users });
+  expect(added).toMatchObject({ success: true });
+  expect(added.errors).toBeUndefined();
 });

@@ -55,9 +55,9 @@ function add(call: UserCall): PeopleAnswer {
   const users = params.json('users');
   const people = (Array.isArray(users) ? users : []).map((person): Chosen => ({ ...person }));
   const before = listGroupUsers(db, userGroupCode, true);
-  const errors = reach(call, getGroup(db, userGroupCode).name, people, (userCode) => {
-    addToGroup(db, userGroupCode, { users: [userCode] });
-    return !before.includes(userCode);
+  const errors = reach(call, getGroup(db, userGroupCode).name, people, (userCodes) => {
+    addToGroup(db, userGroupCode, { users: userCodes });
+    return userCodes.filter((userCode) => !before.includes(userCode));
   });
   return errors.length > 0 ? { success: errors.length < people.length, errors } : { success: true };
 }
