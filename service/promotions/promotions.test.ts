@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { PromotionObject, PromotionRow, PromotionStatus } from '../../src/core/protocol.ts';
 import { grantRights } from '../rights.ts';
@@ -112,6 +113,20 @@ test('what others see of a promotion is looked at again when its owner has chang
   expect(JSON.parse((await list(ben))[0]!.LINK)).not.toHaveProperty('style');
 });
 
+test('a picture belongs to one promotion: nobody else takes it, and with it the right to delete it', async () => {
+  const { mia, ben } = await gather();
+  const picture = await sharp({ create: { width: 8, height: 6, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const { temp_file: reference } = await mia.send('tempPicture', { id: 1 }, picture);
+  const own = { picture: [{ status: 'new', reference }] };
+  const { promoCode } = await save(mia, own, 'abc');
+  expect(await save(mia, own, 'abc'), 'the first answer was lost').toMatchObject({ success: true, promoCode });
+  expect(await save(ben, own)).toMatchObject({ success: false });
+  const { promoCode: other } = await save(ben);
+  expect(await save(ben, { ...own, promoCode: other })).toMatchObject({ success: false });
+});
+
 test('nobody has more active promotions than allowed', async () => {
   const { mia, root } = await gather();
   const codes = [];
@@ -149,7 +164,7 @@ test('a new booking brings a promotion now and then, and its showing and tap cou
 
   const { adShowCode } = shown!;
   const report = (user: TestUser, event: object) => user.send('adData', { adShowCode, adCode: promoCode, ...event });
-  const seen = { adShowTime: '2027-01-01 10:00:00', adLoc: '{"lat":47.41,"lng":8.51}' };
+  const seen = { adShowTime: '2027-01-01 10:00:00', adLoc: '{"lat":47.4123,"lng":8.5123}' };
   expect((await report(mia, seen)).success, 'not issued to her').toBe(false);
   for (const event of [seen, seen, { adTapTime: '2027-01-01 10:00:05' }, { adTapTime: '2027-01-01 10:00:06' }]) {
     expect((await report(ben, event)).success).toBe(true);
@@ -157,9 +172,9 @@ test('a new booking brings a promotion now and then, and its showing and tap cou
   expect(await list(mia)).toMatchObject([{ AD_SHOWED: 1, AD_TAPPED: 1, LAST_SHOWED: expect.stringContaining(' UTC') }]);
   const where = async (user: TestUser, all: number) =>
     (await user.send('promoData', { action: 'locations', all, promoCode })).locations;
-  const place = { LAT: 47.41, LNG: 8.51, TITLE: 'Sailing' };
-  expect(await where(mia, 0)).toEqual([
-    { ...place, SHOW_TIME: expect.any(String), TAP_TIME: expect.stringMatching(/./) },
+  const place = { LAT: 47.4123, LNG: 8.5123, TITLE: 'Sailing' };
+  expect(await where(mia, 0), 'not where he lives').toEqual([
+    { ...place, LAT: 47.41, LNG: 8.51, SHOW_TIME: expect.any(String), TAP_TIME: expect.stringMatching(/./) },
   ]);
   expect(await where(root, 1)).toMatchObject([{ ...place, USER_CD: ben.userCode }]);
   expect(await where(ben, 0)).toEqual([]);

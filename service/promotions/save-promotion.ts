@@ -59,7 +59,14 @@ async function keepPicture(pictures: Pictures, { picture }: PromotionForm): Prom
   return name;
 }
 
+/** Whoever has seen a promotion knows the name of its picture. It goes with the promotion that it was made for. */
+function refuseTaken(db: Database, reference?: string, promoCode = NEW): void {
+  const sql = 'SELECT 1 FROM promotions WHERE reference = ? AND promoCode <> ?';
+  if (reference && db.get(sql, reference, promoCode)) throw new Refused();
+}
+
 function add(db: Database, user: User, form: PromotionForm, reference = ''): number {
+  refuseTaken(db, reference);
   const isSuperUser = user.superUser === 1;
   const status = isSuperUser ? readChoice(form.status, STATUS) : IN_REVIEW;
   const time = seconds();
@@ -79,6 +86,7 @@ function changePromotion(db: Database, user: User, code: number, form: Promotion
   const isSuperUser = user.superUser === 1;
   if (promotion.itemCode !== null || !(isSuperUser || promotion.userCode === user.userCode)) throw new Refused();
   const { reference = promotion.reference } = { reference: picture };
+  refuseTaken(db, picture, code);
   const content: Content = { ...readContent(form, isSuperUser, readLink(promotion)), reference };
   const { changedFields } = form;
   const isOlder = Array.isArray(changedFields) && !changedFields.includes('status');

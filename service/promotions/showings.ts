@@ -85,7 +85,10 @@ interface Showing {
   userCode: number;
 }
 
-/** Where promotions were shown, the earliest showing first: all of them, one owner's, or one promotion. */
+/**
+ * Where promotions were shown, the earliest showing first: all of them, one owner's, or one promotion. Without the
+ * users the places are rough, or else they would tell where somebody lives.
+ */
 export function listShowings(
   db: Database,
   { owner, promoCode, withUsers }: { owner?: number; promoCode?: number; withUsers: boolean },
@@ -95,9 +98,10 @@ export function listShowings(
     WHERE showTime IS NOT NULL AND shown.lat IS NOT NULL AND status <> ${DELETED}
       AND ifnull(items.userCode, promotions.userCode) = ifnull(?, ifnull(items.userCode, promotions.userCode))
       AND promoCode = ifnull(?, promoCode) ORDER BY showTime`;
+  const write = (degrees: number): number => (withUsers ? degrees : Math.round(degrees * 100) / 100);
   return db.all<Showing>(sql, owner ?? null, promoCode ?? null).map((showing) => ({
-    LAT: showing.lat,
-    LNG: showing.lng,
+    LAT: write(showing.lat),
+    LNG: write(showing.lng),
     TITLE: showing.name,
     SHOW_TIME: utcTime(showing.showTime),
     TAP_TIME: showing.tapTime === null ? '' : utcTime(showing.tapTime),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { findInvited } from '../accounts.ts';
 import { startService, TestUser } from '../testing/client.ts';
 
 test('people are found by name a page at a time, and whoever was found may be written to', async () => {
@@ -26,4 +27,28 @@ test('people are found by name a page at a time, and whoever was found may be wr
   expect([names[0], names[1], names.at(-1)]).toEqual(['Josef 0', 'Josef 1', 'José']);
   expect(JSON.stringify(pages)).not.toContain('example.org');
   expect((await write()).success).toBe(true);
+});
+
+test('nobody finds out where somebody is, or who was only invited', async () => {
+  const running = await startService();
+  const { db } = running.app.service;
+  const mia = await TestUser.signUp(running, 'Mia');
+  const sql = 'INSERT INTO users (name, lat, lng, joinTime, rev, settingsRev) VALUES (?, ?, ?, 0, 0, 0)';
+  for (const [name, lat, lng] of [
+    ['Paul', 48.02, 11.02],
+    ['Paula', 47.98, 10.98],
+  ] as const) {
+    db.run(sql, name, lat, lng);
+  }
+  findInvited(db, 'pauline@example.org', 'Pauline');
+  // However near the one who asks is to one of them.
+  for (const [pLat, pLng] of [
+    [48.02, 11.02],
+    [47.98, 10.98],
+  ]) {
+    const { object } = await mia.ask('search', { mode: 'user', s: 'Paul', pLat, pLng });
+    const { searchResults } = object as { searchResults: { name: string; distance: number }[] };
+    expect(searchResults.map(({ name }) => name)).toEqual(['Paul', 'Paula']);
+    expect(searchResults[0]!.distance).toBe(searchResults[1]!.distance);
+  }
 });

@@ -23,7 +23,9 @@ function findPeople({ params, user, service: { db } }: UserCall): Found[] {
   if (!searched) return [];
   const ignored = new Set([params.json('ignore')].flat().map(Number));
   const position = [params.number('pLat') ?? user.lat, params.number('pLng') ?? user.lng] as const;
-  const sql = "SELECT * FROM users WHERE deleted = 0 AND name <> '' AND userCode <> ? ORDER BY userCode";
+  // Who was only invited has never agreed to be found.
+  const sql = `SELECT * FROM users WHERE deleted = 0 AND invitedKey IS NULL AND name <> '' AND userCode <> ?
+    ORDER BY userCode`;
   return db
     .all<User>(sql, user.userCode)
     .filter(({ userCode, name }) => toComparable(name).includes(searched) && !ignored.has(userCode))
@@ -34,12 +36,15 @@ function findPeople({ params, user, service: { db } }: UserCall): Found[] {
     );
 }
 
-/** Whole kilometres don't tell where somebody lives. */
+/** Degrees. Distances from many points would tell an exact place, however they are rounded. */
+const GRID = 0.05;
+
 function toFound(
   { userCode, name, picture, lat, lng }: User,
   [ownLat, ownLng]: readonly [number | null, number | null],
 ) {
   const found: Found = { userCode, name, picture, info: '' };
   if (lat === null || lng === null || ownLat === null || ownLng === null) return found;
-  return { ...found, distance: Math.ceil(getDistanceFromLatLonInKm(ownLat, ownLng, lat, lng)) };
+  const [roughLat, roughLng] = [lat, lng].map((degrees) => Math.round(degrees / GRID) * GRID) as [number, number];
+  return { ...found, distance: Math.ceil(getDistanceFromLatLonInKm(ownLat, ownLng, roughLat, roughLng)) };
 }
