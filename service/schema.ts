@@ -645,4 +645,17 @@ export const schema: readonly string[] = [
     WHERE json_extract(config, '$.isAnonymized') IS NOT 1 AND members.userCode <> named.userCode
       AND members.removed = 0 AND members.invitation_accepted = 1 AND members.request_accepted = 1;
   `,
+  `
+  -- Strangers find it only when a super user lets them, whatever the settings of the service say.
+  ALTER TABLE items ADD COLUMN isDeclined INTEGER NOT NULL DEFAULT 0;
+  UPDATE items SET isDeclined = 1 WHERE json_extract(config, '$.isApproved') = 2;
+
+  -- Those who have only asked to join knew where an item was that nobody else could find.
+  UPDATE clock SET tick = max(tick + 1, unixepoch());
+  UPDATE members SET viewRev = (SELECT tick FROM clock), newsRev = (SELECT tick FROM clock)
+    WHERE removed = 0 AND request_accepted = 0;
+
+  -- Strangers had found people who were only invited.
+  DELETE FROM foundPeople WHERE otherCode IN (SELECT userCode FROM users WHERE invitedKey IS NOT NULL);
+  `,
 ];

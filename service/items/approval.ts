@@ -2,6 +2,7 @@ import type { ItemToApprove } from '../../src/core/protocol.ts';
 import { type Database, seconds } from '../database.ts';
 import { getItem, type ItemRow, noteChange, settingsOf } from './item.ts';
 import { picturesOf } from './item-fields.ts';
+import { isReleased, renewRequests } from './preview.ts';
 import { APPROVED, DECLINED, type ItemSettings, USED_WHILE_WAITING, WAITING } from './settings.ts';
 
 /** Items that strangers shall find as soon as somebody has looked at them, by their owners. */
@@ -24,20 +25,33 @@ export function listItemsToApprove(db: Database): ItemToApprove[] {
   });
 }
 
+export const APPROVE = 1;
 /** What can be decided of an item, by the code of the decision. One that is private from now on waits for nobody. */
 export const decisions: ReadonlyMap<number, Partial<ItemSettings>> = new Map([
-  [1, { isApproved: APPROVED }],
+  [APPROVE, { isApproved: APPROVED }],
   [2, { isApproved: DECLINED }],
   [3, { isApproved: APPROVED, isPublic: 0 }],
 ]);
 
-/** Changes settings that aren't the members' own business, for all of these items or none. */
-export function changeSettings(db: Database, items: readonly ItemRow[], changes: Partial<ItemSettings>): void {
+/**
+ * Changes settings that aren't the members' own business, for all of these items or none. Whoever declines an item, or
+ * makes it private for that, decides for good: its owner can't let strangers find it again.
+ */
+export function changeSettings(
+  db: Database,
+  items: readonly ItemRow[],
+  changes: Partial<ItemSettings>,
+  declines = changes.isApproved === DECLINED,
+): void {
   db.change((rev) => {
     for (const item of items) {
-      const config = JSON.stringify({ ...settingsOf(item), ...changes });
-      db.run('UPDATE items SET config = ?, modifyTime = ? WHERE itemCode = ?', config, seconds(), item.itemCode);
+      const before = settingsOf(item);
+      const settings = { ...before, ...changes };
+      const isDeclined = declines || (item.isDeclined && !isReleased(settings)) ? 1 : 0;
+      const sql = 'UPDATE items SET config = ?, isDeclined = ?, modifyTime = ? WHERE itemCode = ?';
+      db.run(sql, JSON.stringify(settings), isDeclined, seconds(), item.itemCode);
       noteChange(db, item.itemCode, rev);
+      renewRequests(db, item.itemCode, before, settings);
     }
   });
 }

@@ -13,6 +13,8 @@ export interface ItemRow {
   config: string;
   lat: number | null;
   lng: number | null;
+  /** 1: only a super user lets strangers find it. */
+  isDeclined: number;
   createTime: number;
   modifyTime: number;
   rev: number;

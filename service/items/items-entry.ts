@@ -3,9 +3,10 @@ import type { Database } from '../database.ts';
 import { sampleChanges } from '../sample/sample-item.ts';
 import type { SyncRequest } from '../sync-subject.ts';
 import { serverTime, utcTime } from '../times.ts';
-import { getItem, type ItemRow, type MemberRow, settingsOf } from './item.ts';
+import { getItem, type ItemRow, isFull, type MemberRow, settingsOf } from './item.ts';
 import { listMembers, picturesOf, toConfig, toFlag, toMemberEntry, toPosition, toTags } from './item-fields.ts';
 import { listBookings, listCosts, listMovements, listNotes, listRecurringCosts, type MovementRow } from './lists.ts';
+import { showItem } from './preview.ts';
 import { getTrip, listTrack } from './trips.ts';
 import { Viewer } from './viewer.ts';
 
@@ -19,7 +20,7 @@ export function itemsEntry(db: Database, request: SyncRequest): SyncEntry[] {
   const memberships = db.all<MemberRow>(sql, userCode, since);
   const modifiedObjects = memberships
     .filter(({ removed }) => removed === 0)
-    .map((member) => buildEntry(db, getItem(db, member.itemCode)!, member, since));
+    .map((member) => buildEntry(db, member, since));
   const deletedObjects = memberships
     .filter(({ removed }) => removed === 1 && since > 0)
     .map(({ itemCode }) => ({ itemCode }));
@@ -30,8 +31,9 @@ export function itemsEntry(db: Database, request: SyncRequest): SyncEntry[] {
   return [{ code: 1, object: { modifiedObjects, deletedObjects } }];
 }
 
-function buildEntry(db: Database, item: ItemRow, self: MemberRow, since: number): ItemEntry {
-  const { itemCode } = item;
+function buildEntry(db: Database, self: MemberRow, since: number): ItemEntry {
+  const { itemCode } = self;
+  const item = showItem(getItem(db, itemCode)!, self);
   const members = listMembers(db, itemCode, self.userCode);
   const settings = settingsOf(item);
   const viewer = new Viewer(self, members, settings.isAnonymized === 1);
@@ -50,6 +52,7 @@ function buildEntry(db: Database, item: ItemRow, self: MemberRow, since: number)
     ...toTags(settings.itemTags),
     invitation_accepted: self.invitation_accepted === 1,
     request_accepted: self.request_accepted === 1,
+    activeUsers: members.filter(isFull).length,
     modifyTime: utcTime(item.modifyTime),
     objectDirty: item.rev > known || self.rev > known,
     settings: { emailNotification: self.emailNotification, pushNotification: self.pushNotification },

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import BetterSqlite from 'better-sqlite3';
 import { expect, test } from 'vitest';
+import type { ItemAnswer } from '../../src/core/protocol.ts';
 import { addUser } from '../accounts.ts';
 import { schema } from '../schema.ts';
 import { type AnyAnswer, type Running, startService, synced, TestClient, TestUser } from '../testing/client.ts';
@@ -75,6 +76,32 @@ test('a request that somebody else has accepted meanwhile can no longer be decli
   await join();
   expect(await answer(mia, 'delete', { onlyRequest: true })).toMatchObject({ success: true });
   expect(await answer(anna, 'accept')).toMatchObject({ success: false, serverMessages: [{}] });
+});
+
+test('who has only asked to join sees where an item is, and what it is like, as long as strangers do', async () => {
+  const running = await startService();
+  const [mia, anna, tom, ben] = (await signUp(running, 'Mia', 'Anna', 'Tom', 'Ben')) as TestUser[];
+  const itemCode = await shareItem(mia!, [anna!], { isPublic: 10, itemLocation: [47.4, 8.5] });
+  await invite(mia!, itemCode, ben!);
+  await tom!.ask('itemUserData', { action: 'request', itemCode });
+  const seen = async (user: TestUser) => {
+    await user.ask('treeData');
+    const { entry, location } = user.tree.items.get(itemCode)!;
+    expect(user.tree.toPlain().items).toEqual((await user.startAgain()).toPlain().items);
+    const itemLocation = entry.config.find(({ name }) => name === 'itemLocation')!.value;
+    const { itemData } = (await user.send('itemData', { action: 'getItem', itemCode })) as ItemAnswer;
+    expect(itemData).toMatchObject({ info: entry.info, location: { object: (location as unknown[])[0] } });
+    return [entry.info, itemLocation, entry.activeUsers];
+  };
+  for (const [isPublic, shown] of [
+    [10, ['Blue', [47.4, 8.5], 2]],
+    [0, ['', [], 2]],
+    [10, ['Blue', [47.4, 8.5], 2]],
+  ] as const) {
+    await mia!.ask('itemData', itemForm(mia!, itemCode, { isPublic, itemLocation: [] }));
+    expect(await seen(tom!)).toEqual(shown);
+    expect(await seen(ben!), 'who was invited').toEqual(['Blue', [47.4, 8.5], 2]);
+  }
 });
 
 test('whoever has the link of an item may ask to join it', async () => {

@@ -20,13 +20,14 @@ import { Viewer } from './viewer.ts';
  * after the service sees all items, with all their members.
  */
 export function previewItem(db: Database, itemCode: number, user: User): ItemPreview {
-  const item = getItem(db, itemCode);
-  if (!item) throw new Refused();
-  const settings = settingsOf(item);
+  const stored = getItem(db, itemCode);
+  if (!stored) throw new Refused();
+  const settings = settingsOf(stored);
   const members = listMembers(db, itemCode, user.userCode);
   const self = members.find(({ userCode, removed }) => userCode === user.userCode && removed === 0);
   if (!self && user.superUser !== 1 && !isReleased(settings)) throw new Refused();
 
+  const item = self && user.superUser !== 1 ? showItem(stored, self) : stored;
   const viewer = new Viewer(self ?? stranger(user), members, settings.isAnonymized === 1);
   const isShown = ({ userCode }: NamedMember): boolean => {
     if (user.superUser === 1 || userCode === item.userCode) return true;
@@ -53,6 +54,22 @@ export function previewItem(db: Database, itemCode: number, user: User): ItemPre
 /** Strangers can find it. */
 export function isReleased({ isPublic, isApproved }: ItemSettings): boolean {
   return isPublic !== 0 && isApproved === APPROVED;
+}
+
+/** Who has only asked to join learns what an item is like, and where it is, as long as strangers do. */
+export function showItem(item: ItemRow, { request_accepted }: MemberRow): ItemRow {
+  const isVisible = request_accepted === 1 || isReleased(settingsOf(item));
+  return isVisible ? item : { ...item, info: '', lat: null, lng: null };
+}
+
+/** After a change of an item's settings: when strangers can no longer find it, who has asked to join loses sight of it. */
+export function renewRequests(db: Database, itemCode: number, before: ItemSettings, after: ItemSettings): void {
+  if (isReleased(before) === isReleased(after)) return;
+  db.change((rev) => {
+    const sql =
+      'UPDATE members SET viewRev = ?, newsRev = ? WHERE itemCode = ? AND removed = 0 AND request_accepted = 0';
+    db.run(sql, rev, rev, itemCode);
+  });
 }
 
 function stranger({ userCode }: User): MemberRow {

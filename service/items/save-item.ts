@@ -8,6 +8,7 @@ import { introduceMembers } from './introductions.ts';
 import { type ItemRow, type Membership, noteChange } from './item.ts';
 import { type AdminChanges, changeAdmins, linkMember } from './members.ts';
 import { setPlace } from './places.ts';
+import { renewRequests } from './preview.ts';
 import { APPROVED, DECLINED, type ItemSettings, readSettings, USED_WHILE_WAITING, WAITING } from './settings.ts';
 
 /** An item as its form sends it. Of one that is there, it names only what was changed. */
@@ -64,13 +65,14 @@ export function changeItem(db: Database, membership: Membership, form: ItemForm,
       checkList: before.checkList,
       adminInfoVisibility: before.adminInfoVisibility,
       isWish: before.isWish,
-      isApproved: needsApproval ? approvalAfter(before, wanted) : APPROVED,
+      isApproved: needsApproval || item.isDeclined ? approvalAfter(before, wanted) : APPROVED,
       itemAdmins: [],
       valuePricePerReceiver: readReceivers(db, item, wanted),
     };
     const sql = 'UPDATE items SET name = ?, info = ?, config = ?, modifyTime = ? WHERE itemCode = ?';
     db.run(sql, texts.name, texts.info, JSON.stringify(settings), seconds(), itemCode);
     noteChange(db, itemCode, rev);
+    renewRequests(db, itemCode, before, settings);
     if (position) setPlace(db, item, member.userCode, position);
     if (settings.isBookingAutoClose !== before.isBookingAutoClose) updateClosing(db, itemCode, settings);
     if (settings.isAnonymized !== before.isAnonymized) renewViews(db, itemCode, rev);

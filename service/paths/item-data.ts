@@ -3,7 +3,7 @@ import { getUser } from '../accounts.ts';
 import { addOnce } from '../additions.ts';
 import { publicAddress } from '../addresses.ts';
 import { Refused, type UserCall } from '../calls.ts';
-import { changeSettings, decisions, readChosenItems } from '../items/approval.ts';
+import { APPROVE, changeSettings, decisions, readChosenItems } from '../items/approval.ts';
 import { balance as balanceItem } from '../items/balance.ts';
 import { type CheckListForm, removeCheckList, setCheckList } from '../items/checklists.ts';
 import { type EndOfUse, endUse } from '../items/end-of-use.ts';
@@ -165,10 +165,11 @@ function removechecklist({ params, user, service: { db } }: UserCall): Answer {
 
 /** An owner reads in a mail why strangers won't find his item: the item itself has no place for that. */
 function approveItem({ params, service: { db, outbox }, http }: UserCall): Answer {
-  const decision = decisions.get(params.number('approvalCode') ?? 0);
+  const code = params.number('approvalCode') ?? 0;
+  const decision = decisions.get(code);
   if (!decision) throw new Refused();
   const items = readChosenItems(db, params.json('approvalItems'));
-  changeSettings(db, items, decision);
+  changeSettings(db, items, decision, code !== APPROVE);
   if (decision.isApproved !== DECLINED) return { success: true };
   const reason = params.text('reason').trim();
   // Asked a second time, since the first answer was lost, it tells nobody twice.

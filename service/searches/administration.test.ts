@@ -3,7 +3,7 @@ import type { ActivityEntryRow, SearchAnswer } from '../../src/core/protocol.ts'
 import { noteEvent, PAGE } from '../events.ts';
 import { grantRights } from '../rights.ts';
 import { startService, TestClient, TestUser } from '../testing/client.ts';
-import { shareItem } from '../testing/items.ts';
+import { itemForm, shareItem } from '../testing/items.ts';
 
 async function gather(settings: object = {}) {
   const running = await startService({ tracking: true, ...settings });
@@ -92,6 +92,32 @@ test('items that wait are approved, declined with a reason, or made private', as
   ]);
   const mails = outbox.mails.filter(({ text }) => text.includes('No <cars>, please'));
   expect(mails).toMatchObject([{ to: mia.email, subject: '“Van” was not approved' }]);
+});
+
+test('only a super user releases what was declined, also where nothing needs an approval', async () => {
+  const { mia, root } = await gather();
+  for (const approvalCode of [2, 3]) {
+    const itemCode = await shareItem(mia, [], { isPublic: 5 });
+    const decide = (code: number) => {
+      const approvalItems = JSON.stringify([{ code: itemCode, group: '' }]);
+      return root.send('itemData', { action: 'approveItem', approvalItems, approvalCode: code });
+    };
+    const isFound = async () => (await mia.send('userProfile', { userCode: mia.userCode })).object;
+    const save = (isPublic: number) => mia.ask('itemData', itemForm(mia, itemCode, { isPublic }));
+    const found = { items: [{ itemCode }] };
+    expect(await isFound()).toMatchObject(found);
+    await decide(approvalCode);
+    for (const isPublic of [5, 5, 0, 5, 5]) {
+      await save(isPublic);
+      expect(await isFound(), `${isPublic}`).toMatchObject({ items: [] });
+    }
+    const { itemsToApprove } = await root.send('appData', { action: 'getItemsToApprove' });
+    expect(itemsToApprove).toMatchObject([{ code: itemCode }]);
+    await decide(1);
+    await save(5);
+    expect(await isFound()).toMatchObject(found);
+    await save(0);
+  }
 });
 
 test('a log goes on where its last page ended, whatever happens meanwhile', async () => {

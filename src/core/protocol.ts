@@ -800,6 +800,8 @@ export interface ItemEntry {
   invitation_accepted: boolean;
   /** The item's administrator has accepted this user. */
   request_accepted: boolean;
+  /** How many people share the item, also those whom this user must not know. */
+  activeUsers?: number;
   modifyTime: UtcTime;
   /** The fields above, `settings` and `picture` have changed. */
   objectDirty: boolean;
