@@ -15,7 +15,10 @@ const drill = {
   name: '<b>Drill</b>',
   info: '',
   picture: null,
-  users: [{ userCode: 2, name: 'Noor' }],
+  users: [
+    { userCode: 2, name: 'Noor', invitation_accepted: true, request_accepted: true },
+    { userCode: 3, name: '', invitation_accepted: true, request_accepted: false },
+  ],
   config: [{ name: 'category', value: 4 }],
   location: { object: { itemLocationLat: 52, itemLocationLng: 9 } },
 };
@@ -65,6 +68,7 @@ test('the results stay for the next time, and the same text isn’t searched for
   expect(client.requests).toMatchObject([{ url: 'search', mode: 'item', s: '' }]);
   answer(found);
   expect(rows(screen)).toEqual(['New public item', '<b>Drill</b>']);
+  expect(screen.el.querySelector('.people')?.textContent, 'without those who have only asked to join').toBe('1');
 
   screen.search('');
   expect(client.requests).toHaveLength(1);

@@ -39,7 +39,8 @@ export function getPicture(picture: Row['picture'], size: 'small' | 'large' = 'l
 }
 
 function countPeople({ users = [], isWish, wishPersons }: Row): string {
-  return isWish ? `${users.length} / ${wishPersons ?? 0}` : String(users.length);
+  const count = users.filter((user) => user.invitation_accepted && user.request_accepted).length;
+  return isWish ? `${count} / ${wishPersons ?? 0}` : String(count);
 }
 
 function drawFact(name: string, icon: string, value: string): Markup {

@@ -90,6 +90,7 @@ const OWN_FIELDS = [
   'settings',
   'objectDirty',
   'userCode',
+  'activeUsers',
 ] as const;
 
 const TAGS = ['tag1', 'tag2', 'tag3', 'tag4', 'tag5'] as const;
@@ -155,6 +156,8 @@ export class Item extends Observable<ItemEvents> {
   tag5?: Code;
   settings?: ItemEntry['settings'];
   objectDirty?: boolean;
+  /** How many share it: the user may not know all of them. */
+  activeUsers?: number;
   modifyTime?: Date;
   messages?: unknown;
 

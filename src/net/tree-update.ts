@@ -148,6 +148,7 @@ function updateItem(item: Item, entry: ItemEntry): InAppNote[] {
   item.suspendEvents(true);
   try {
     if (entry.objectDirty) item.takeOwnFields(entry);
+    item.activeUsers = entry.activeUsers;
     for (const member of entry.users?.modifiedObjects ?? []) {
       if (!member.objectDirty) continue;
       item.setUser(member);

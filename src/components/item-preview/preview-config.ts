@@ -43,7 +43,7 @@ export function getPreviewConfig(item: Item): PreviewConfig {
     pics: item.getPictures(),
     owner: item.getItemOwner(),
     isWish: item.isOn('isWish'),
-    activeUsers: item.getUsers(false, true).length,
+    activeUsers: item.activeUsers ?? item.getUsers(false, true).length,
     wishPersons: item.getConfig('wishPersons'),
     wishPrice: item.getConfig('wishPrice'),
     pricePer: item.isOn('hasPricePer'),
