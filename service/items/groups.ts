@@ -118,6 +118,7 @@ export function listGroups(db: Database, userCode: number, isTenantAdmin: boolea
         ...group,
         users: toMap(parts.users.filter((code) => code === userCode || people.has(code))),
         items: toMap(parts.items.filter((code) => items.has(code))),
+        ...(isTenantAdmin && { userCount: parts.users.length, itemCount: parts.items.length }),
         createTime: utcTime(createTime),
         modifyTime: utcTime(modifyTime),
       };

@@ -55,7 +55,7 @@ export function deleteItem(db: Database, { itemCode }: ItemRow): void {
 /** Somebody gives up his account: what he owns goes to who is most likely to go on with it. */
 export function leaveItems(db: Database, userCode: number): void {
   const sql = 'SELECT * FROM members WHERE userCode = ? AND removed = 0';
-  db.change(() => {
+  db.change((rev) => {
     for (const { itemCode } of db.all<MemberRow>(sql, userCode)) {
       const item = getItem(db, itemCode)!;
       const heir = item.userCode === userCode ? findHeir(db, item) : undefined;
@@ -66,7 +66,8 @@ export function leaveItems(db: Database, userCode: number): void {
       if (heir !== undefined) switchOwner(db, itemCode, heir);
       unlinkMember(db, getItem(db, itemCode)!, userCode);
     }
-    db.run('DELETE FROM groupUsers WHERE userCode = ?', userCode);
+    const left = db.run('DELETE FROM groupUsers WHERE userCode = ?', userCode);
+    if (left > 0) db.run('UPDATE clock SET groupsRev = ?', rev);
   });
 }
 

@@ -309,6 +309,13 @@ test('whoever looks after the groups sees everybody in them, also those whom nob
     expect(admin.tree.userGroups[String(userGroupCode)]?.users).toEqual({ [tom.userCode]: true });
     expect(admin.tree.users.get(tom.userCode)).toMatchObject({ name: 'Tom' });
   }
+  const items = JSON.stringify([await shareItem(mia, [])]);
+  await mia.ask('userGroupData', { action: 'add', object: 'item', userGroupCode, items });
+  await ben.ask('treeData');
+  const counted = { items: {}, itemCount: 1, userCount: 1 };
+  expect(ben.tree.userGroups[String(userGroupCode)], 'also of what he is not in').toMatchObject(counted);
+  await tom.ask('treeData');
+  expect(tom.tree.userGroups[String(userGroupCode)]).not.toHaveProperty('itemCount');
   await ben.ask('userGroupData', { action: 'delete', userGroupCode });
   const late = await mia.ask('userGroupData', { action: 'add', object: 'user', userGroupCode, users });
   expect(late, 'somebody else has deleted it').toMatchObject({ success: false, serverMessages: [{}] });

@@ -1035,8 +1035,12 @@ export interface UserGroup {
   admin: Flag;
   isPublic: Flag;
   owner: WireCode;
+  /** Those whom, and which, the client knows. */
   users: Record<string, unknown>;
   items: Record<string, unknown>;
+  /** For who administers the organisation: how many there are in all. */
+  userCount?: number;
+  itemCount?: number;
   createTime: UtcTime;
   modifyTime: UtcTime;
 }

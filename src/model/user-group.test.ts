@@ -47,6 +47,11 @@ test('knows its members, except items that the tree has lost', () => {
 test.each([
   { tree: group, message: '3 items, 2 people' },
   { tree: new UserGroupModel({ items: { 1: 1 } }), message: 'Delete?' },
+  // The user is in none of its items.
+  {
+    tree: new UserGroupModel({ users: { 47: {} }, items: {}, userCount: 3, itemCount: 2 }),
+    message: '2 items, 3 people',
+  },
   { tree: undefined, message: 'Delete?' },
 ])('asks "$message" before it is deleted', ({ tree, message }) => {
   inTree = tree;

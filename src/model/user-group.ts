@@ -24,6 +24,9 @@ const fields = {
   swipeConfig: valueField<SwipeButton[] | undefined>(),
   /** A member for each item code. */
   items: valueField<Members | undefined>(),
+  /** How many there are, also those that the tree doesn't know. */
+  userCount: valueField<number | undefined>(),
+  itemCount: valueField<number | undefined>(),
   createTime: dateField(parseDate),
   modifyTime: dateField(parseDate),
 };
@@ -88,11 +91,11 @@ export class UserGroupModel extends DataRecord<UserGroupData> {
 
   /** Counted in the tree, so that a copy in a list counts what is there now. */
   getItemCount(): number {
-    return lookup('TreeStore').getUserGroup(this.data.userGroupCode)?.getItemCodes().length ?? 0;
+    return countParts(lookup('TreeStore').getUserGroup(this.data.userGroupCode)?.data).items;
   }
 
   getUserCount(): number {
-    return lookup('TreeStore').getUserGroup(this.data.userGroupCode)?.getUserCodes().length ?? 0;
+    return countParts(lookup('TreeStore').getUserGroup(this.data.userGroupCode)?.data).people;
   }
 
   /** Whether a form would save anything. */
@@ -157,6 +160,12 @@ export class UserGroupModel extends DataRecord<UserGroupData> {
     });
     return [row];
   }
+}
+
+/** How many people and items a group has. */
+export function countParts(group?: Partial<UserGroupData>): { people: number; items: number } {
+  const { users = {}, items = {}, userCount, itemCount } = group ?? {};
+  return { people: userCount ?? Object.keys(users).length, items: itemCount ?? Object.keys(items).length };
 }
 
 function askToRemove(titleKey: string, message: string, action: () => void): void {

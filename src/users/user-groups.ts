@@ -10,7 +10,7 @@ import { SearchHelper } from '../core/search-helper.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { stores } from '../model/list-stores.ts';
-import type { UserGroupData, UserGroupModel } from '../model/user-group.ts';
+import { countParts, type UserGroupData, type UserGroupModel } from '../model/user-group.ts';
 import { createBackButton, createBarButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
 import { ListPagingPlugin } from '../toolkit/list-paging.ts';
@@ -137,9 +137,11 @@ export class PanelUserGroups extends Panel {
   }
 }
 
-function drawGroup({ name, description, users = {}, items = {} }: UserGroupData): Markup {
-  const people = InlineInfo.getMarkup({ type: 'people', value: Object.keys(users).length, background: 'green' });
-  const things = InlineInfo.getMarkup({ type: 'items', value: Object.keys(items).length, background: 'orange' });
+function drawGroup(group: UserGroupData): Markup {
+  const { name, description } = group;
+  const counts = countParts(group);
+  const people = InlineInfo.getMarkup({ type: 'people', value: counts.people, background: 'green' });
+  const things = InlineInfo.getMarkup({ type: 'items', value: counts.items, background: 'orange' });
   return markup`<div class="ux-standard-list-item-wrapper"><div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
         <div class="userGroupCounts">${people}${things}</div></div>
