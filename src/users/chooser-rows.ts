@@ -23,7 +23,7 @@ export function listRows(chooser: Chooser): PersonInput[] {
     ...(hasPeople && hasContacts ? listContacts(chooser) : []),
     ...(hasPeople ? listPeople(chooser) : []),
     ...(hasItems ? [...listItems(chooser), ...listGroups(chooser)] : []),
-    ...listFound(chooser),
+    ...(skip.serverSearch ? [] : listFound(chooser)),
   ];
 }
 

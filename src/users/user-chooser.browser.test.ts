@@ -1,6 +1,7 @@
 import './chooser-screens.ts';
 import { beforeEach, expect, test } from 'vitest';
 import type { PanelLifecycle } from '../base/panel-lifecycle.ts';
+import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { getView } from '../base/views.ts';
@@ -96,4 +97,22 @@ test('what belongs to something is found while typing, and taken out at once', a
       userGroupCode: 4,
     }),
   );
+});
+
+test('where only those listed can be chosen, a search in the list of an item’s members finds no others', async () => {
+  const van = { itemCode: 3, name: 'Van', getUsers: () => people, getPicture: () => '' };
+  Object.assign(lookup('TreeStore'), { getMyItems: () => [van], getItem: () => van });
+  const el = open({ selectable: true, action: 'delete', skip: { serverSearch: true } });
+  find(el, 'Van').click();
+  const lists = await until(() => {
+    const shown = [...el.querySelectorAll<HTMLElement>('.ux-list')];
+    expect(shown).toHaveLength(2);
+    return shown as [HTMLElement, HTMLElement];
+  });
+  search(lists[1], 'anna');
+  expect(searched()).toEqual([]);
+  expect(lists.map(names)).toEqual([
+    ['Anna', 'Van'],
+    ['Anna', 'Ben'],
+  ]);
 });

@@ -273,16 +273,21 @@ export class UserChooser implements Chooser {
     this.choice?.reselectSelected();
   }
 
-  /** Finds the people listed here, and asks the service for others. */
+  /** Finds the people listed here and, where others may stand among them, asks the service for these. */
   search(searched: string): void {
     const count = ++this.searchCount;
+    const { skip = {} } = this.viewConfig;
     this.store.searched = searched;
+    if (skip.serverSearch) {
+      this.store.filterList();
+      this.choice?.reselectSelected();
+      return;
+    }
     if (!searched) {
       this.showState(this.getWelcome());
       return;
     }
     this.store.filterList();
-    const { skip = {} } = this.viewConfig;
     const { myPosition } = App.config;
     const params: Params = { mode: 'user', s: searched };
     if (myPosition) Object.assign(params, { pLat: myPosition.lat, pLng: myPosition.lng });
