@@ -74,7 +74,7 @@ export class PanelItemPreview extends RemovableItemScreen {
       }),
     );
     this.addStatistics();
-    const options = isDemo || isUnapproved(item) ? [] : this.createOptions();
+    const options = isDemo ? [] : [...(isUnapproved(item) ? [] : this.createOptions()), ...this.createApproval()];
     if (options.length > 0) this.add(FieldSet.create({ items: options }));
     const canLeave = isMember(item) && !item.isOn('isPublicFixed') && canRemoveItem(item);
     if (App.config.appStatus === 2 && canLeave) this.add(FieldSet.create({ items: [this.createLeaveRow(isOwner)] }));
@@ -116,10 +116,13 @@ export class PanelItemPreview extends RemovableItemScreen {
     if (superUser && hasView('panelUserActivity')) {
       rows.push(this.createRow('itemUsersFlat', 'item.button.user', 'Button_3.png', () => this.showActivity()));
     }
-    if (superUser && hasView('panelItemApproval')) {
-      rows.push(this.createRow('itemApproval', 'item.approval.title', '', () => this.showApproval()));
-    }
     return rows;
+  }
+
+  /** Also what was declined can be approved. */
+  private createApproval(): TextFieldOption[] {
+    if (!App.config.superUser || !hasView('panelItemApproval')) return [];
+    return [this.createRow('itemApproval', 'item.approval.title', '', () => this.showApproval())];
   }
 
   /** It is marked for a moment when the user comes back. */
