@@ -28,7 +28,7 @@ export function findConflict(db: Database, wanted: WantedTime, hasWholeDays: boo
 
 /** As the clock showed it where it was booked, and as if all clocks showed the same. */
 function asShown<T extends WantedTime>(time: T): T {
-  const read = (date: number): number => clockOf(time.timezone).read(date * 1000) / 1000;
+  const read = (date: number): number => clockOf(time.timezone).readDay(date * 1000) / 1000;
   const { fromDate, toDate, interval_end: end } = time;
   const shown = { fromDate: read(fromDate), toDate: read(toDate), interval_end: end === null ? null : read(end) };
   return { ...time, ...shown, timezone: 'UTC' };

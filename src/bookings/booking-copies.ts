@@ -1,6 +1,5 @@
 import type { Code } from '../base/code.ts';
 import { App } from '../core/app.ts';
-import { getLength } from '../core/lengths.ts';
 import { BLOCKED, type BookingData, ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import { isFreeTime } from './free-time.ts';
@@ -41,5 +40,5 @@ export function sumHours(bookings: readonly ModelShares[]): number {
 
 /** Milliseconds */
 export function sumLengths(bookings: readonly ModelShares[]): number {
-  return bookings.reduce((total, { data }) => total + getLength(data.fromDate as Date, data.toDate as Date), 0);
+  return bookings.reduce((total, booking) => total + booking.getLength(), 0);
 }

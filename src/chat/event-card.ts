@@ -8,7 +8,6 @@ import { App } from '../core/app.ts';
 import {
   addDays,
   beginLine,
-  durationInHours,
   formatDate,
   getLastDay,
   getSimpleTime,
@@ -20,7 +19,7 @@ import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { prepareTextForPrinting, text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
-import { type ChatEvent, showWholeDays } from '../model/chat-event.ts';
+import { type ChatEvent, getBookedHours, showWholeDays } from '../model/chat-event.ts';
 import { PAY_OFF } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import type { MemberSum } from '../model/event-figures.ts';
@@ -153,8 +152,8 @@ function drawDuration(booking: Booking, former: Booking | undefined): MarkupValu
   const isChanged = former !== undefined && sharedHours(former) !== sharedHours(booking);
   if (former && !isChanged) return [];
   const { fromDate, toDate, costsPer } = booking;
-  const hours = durationInHours(fromDate, toDate);
-  const difference = former ? hours - durationInHours(former.fromDate, former.toDate) : 0;
+  const hours = getBookedHours(booking);
+  const difference = former ? hours - getBookedHours(former) : 0;
   const changed = new Date(fromDate.getTime() + Math.abs(difference) * HOUR);
   const afterText = difference !== 0 && `${difference > 0 ? '+' : '-'}${writeLength(fromDate, changed, 2, true)}`;
   const chips = [InlineInfo.getMarkup({ type: 'time', value: writeLength(fromDate, toDate, 2, true), afterText })];

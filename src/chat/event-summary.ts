@@ -4,7 +4,6 @@ import { InlineInfo } from '../components/inline-info.ts';
 import { App } from '../core/app.ts';
 import {
   beginLine,
-  durationInHours,
   formatDate,
   getSimpleTime,
   getWrittenDay,
@@ -15,7 +14,7 @@ import {
 import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
-import { type BookedTime, type ChatEvent, showWholeDays } from '../model/chat-event.ts';
+import { type BookedTime, type ChatEvent, getBookedHours, showWholeDays } from '../model/chat-event.ts';
 import { PAY_OFF } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import type { Item } from '../model/item.ts';
@@ -62,8 +61,7 @@ function summarizeBooking({ status, newObject, oldObject }: EventOf<'booking'>, 
   return writeLine(status && `message.item.title.booking.${status}`, [length, chip], info);
 }
 
-export const sharedHours = ({ fromDate, toDate, members }: BookedTime): number =>
-  members > 0 ? durationInHours(fromDate, toDate) : 0;
+export const sharedHours = (booking: BookedTime): number => (booking.members > 0 ? getBookedHours(booking) : 0);
 
 const SIX_DAYS = 6 * 24 * 3600;
 

@@ -8,8 +8,8 @@ export function isInWholeDays(from: Date, to: Date): boolean {
 
 /** Milliseconds. From midnight to midnight are whole days, also when the clock changes in between. */
 export function getLength(from: Date, to: Date): number {
-  const clockChange = isInWholeDays(from, to) ? to.getTimezoneOffset() - from.getTimezoneOffset() : 0;
-  return to.getTime() - from.getTime() - clockChange * MINUTE;
+  const length = to.getTime() - from.getTime();
+  return isInWholeDays(from, to) ? Math.round(length / DAY) * DAY : length;
 }
 
 /** How long something lasts, to the minute and in up to so many units: "1 hour, 30 minutes". */

@@ -80,7 +80,7 @@ export class AllBookings {
     const past = this.countPast(parts).filter(({ record }) => record.data.costsPer > 0);
     return [
       ...this.listed,
-      ...past.map(({ record, index, to, length }) => record.getOccurrence({ index, from: to - length, to })),
+      ...past.map(({ record, index, to, length }) => record.getOccurrence({ index, from: to - length, to, length })),
     ];
   }
 
@@ -100,7 +100,7 @@ export class AllBookings {
         number,
         number,
       ];
-      return { record, place, index: 0, from, to, count: 1, length: to - from };
+      return { record, place, index: 0, from, to, count: 1, length: record.getLength() };
     });
     const resets = times.filter(({ record }) => record.data.bookingType === BALANCE_RECORD).map(({ to }) => to);
     const past = this.countPast(resets).map((run) => ({ ...run, place: times.length }));

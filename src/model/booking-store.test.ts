@@ -182,8 +182,8 @@ test('whole days are the same days for everybody, and cost everybody the same', 
   }) as [ItemStoreBooking, ItemStoreBooking];
   expect(written(shown.getBooking(1)!)).toBe('18 00:00 - 20 00:00');
   expect(shown.checkAvailability(0, at('20 00:00'), at('21 00:00')).blocked).toEqual([]);
-  expect(shown.getBookingsPerPersonAsObject().periods.map(({ object }) => object.totalAllUsers)).toEqual([47, 48]);
-  expect(real.getBookingsPerPersonAsObject().periods.map(({ object }) => object.totalAllUsers)).toEqual([47, 48]);
+  expect(shown.getBookingsPerPersonAsObject().periods.map(({ object }) => object.totalAllUsers)).toEqual([48, 48]);
+  expect(real.getBookingsPerPersonAsObject().periods.map(({ object }) => object.totalAllUsers)).toEqual([48, 48]);
 });
 
 describe('says what stands in the way of a period', () => {

@@ -63,6 +63,8 @@ const bookingFields = {
   createTime: secondField(),
   /** One occurrence of a repeating booking, with the code of the whole series. It is never sent. */
   isGhost: valueField<true | undefined>({ persist: false }),
+  /** What several times of a series that stand here as one last together. */
+  length: valueField<number | undefined>({ persist: false }),
   splitExplaination: valueField<UsageExplanation | undefined>({ persist: false }),
 };
 
@@ -109,9 +111,14 @@ export class ModelShares extends DataRecord<BookingData> {
     return Boolean(this.data.closeTime);
   }
 
+  /** Milliseconds, by the clock where it was booked: each whole day counts 24 hours. */
+  getLength(): number {
+    const { fromDate, toDate, timezone, dayZone, length } = this.data;
+    return length ?? clockOf(dayZone || timezone).measure(this.getRealTime(fromDate), this.getRealTime(toDate));
+  }
+
   getDurationInHours(): number {
-    const { fromDate, toDate } = this.data;
-    return (this.getRealTime(toDate) - this.getRealTime(fromDate)) / HOUR;
+    return this.getLength() / HOUR;
   }
 
   /** A day is that day for everybody, wherever he is: from now on its midnights are those of this device. */
@@ -184,10 +191,10 @@ export class ModelShares extends DataRecord<BookingData> {
   }
 
   /** A record of its own for one occurrence of this series. */
-  getOccurrence({ index, from, to }: Occurrence): ModelShares {
+  getOccurrence({ index, from, to, length }: Occurrence & { length?: number }): ModelShares {
     const fromDate = new Date(from);
     const toDate = new Date(to);
-    const own = { fromDate, toDate, sorter: writeDate(fromDate, SERVER_FORMAT), isGhost: true };
+    const own = { fromDate, toDate, length, sorter: writeDate(fromDate, SERVER_FORMAT), isGhost: true };
     if (index === 0) return this.copy(own);
     // The series was made and closed once. An occurrence is closed when it's over, and belongs to that time.
     return this.copy({ ...own, createTime: toDate, closeTime: to > now() ? undefined : this.data.closeTime });

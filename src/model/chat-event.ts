@@ -1,3 +1,4 @@
+import { HOUR } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { parseDate } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
@@ -170,7 +171,12 @@ export function showWholeDays(booking: BookedTime): BookedTime {
   if (!booking.zone) return booking;
   const [there, here] = [clockOf(booking.zone), clockOf()];
   const show = (date: Date): Date => new Date(carryOver(date.getTime(), there, here));
-  return { ...booking, fromDate: show(booking.fromDate), toDate: show(booking.toDate) };
+  return { ...booking, fromDate: show(booking.fromDate), toDate: show(booking.toDate), zone: undefined };
+}
+
+/** By the clock where it was booked: a whole day counts 24 hours. */
+export function getBookedHours({ fromDate, toDate, zone }: BookedTime): number {
+  return clockOf(zone).measure(fromDate.getTime(), toDate.getTime()) / HOUR;
 }
 
 function toCost({ c, ct, v, i, s, r, sa, mo, bo, va, ac }: Fields): SpentMoney {

@@ -2,6 +2,7 @@ import { HOUR } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { getNiceTime } from '../core/dates.ts';
 import { unitsPerKilometre } from '../core/distance.ts';
+import { getLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { ItemSettingName, ItemSettings, NumberSettingName } from './item-config.ts';
@@ -42,14 +43,16 @@ export function getPriceForDistance(item: PricedItem, metres: number, userCode?:
 
 /** What a booking costs a member. */
 export function getPriceForBooking(item: PricedItem, from: Date, to: Date, userCode?: Code) {
-  const durationInHours = (to.getTime() - from.getTime()) / HOUR;
+  const length = getLength(from, to);
+  const durationInHours = length / HOUR;
+  const end = new Date(from.getTime() + length);
   const pricePer = item.getConfig('valuePricePerHour', true);
   const price = withoutOwnShare(item, durationInHours * pricePer, userCode);
   const isDaily = item.isOn('isBooking24h');
   const unit = isDaily ? 'item.form.price.interval.1.label' : 'item.edit.movement.valueBookingPerHour.title.short';
   return {
     durationInHours,
-    durationInUnitFormatted: getNiceTime(to, from, 2, false, { shortStyle: true, delimiter: '' }),
+    durationInUnitFormatted: getNiceTime(end, from, 2, false, { shortStyle: true, delimiter: '' }),
     price,
     priceFormatted: formatPrice(item, price, pricePer),
     pricePerFormatted: formatPricePer(isDaily ? 24 * pricePer : pricePer, text(unit)),

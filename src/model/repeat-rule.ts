@@ -1,6 +1,6 @@
 import { DAY, MINUTE } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
-import { clockOf, plainClock, type WallClock } from './wall-clock.ts';
+import { clockOf, isInDays, plainClock, type WallClock } from './wall-clock.ts';
 
 const YEAR = 366 * DAY;
 /** No clock changes and changes back within so short a time. */
@@ -64,7 +64,8 @@ export class RepeatRule {
     /** Tells how long it lasts. */
     private readonly measure = clock,
   ) {
-    this.shown = { from: toMinute(clock.read(first.from)), to: toMinute(clock.read(first.to)) };
+    const { from, to } = clock.readSpan(first.from, first.to);
+    this.shown = { from: toMinute(from), to: toMinute(to) };
   }
 
   static of({ fromDate, toDate, interval, interval_end, timezone, dayZone }: Repeated): RepeatRule {
@@ -139,6 +140,7 @@ export class RepeatRule {
   /** What the occurrences from one place up to another last: all the same, unless the clock changes meanwhile. */
   private lengthOf(first: number, end: number): number {
     const { measure, shown } = this;
+    if (isInDays(shown)) return (end - first) * (shown.to - shown.from);
     const offsetAt = (time: number): number => measure.read(time) - time;
     const stretch = STRETCH / this.step;
     let length = 0;

@@ -29,11 +29,39 @@ export class WallClock {
     }
     return shown - after;
   }
+
+  /** What it shows, but a day always begins at midnight: also where the clock skips that. */
+  readDay(instant: number): number {
+    if (!Number.isFinite(instant)) return instant;
+    const shown = this.read(instant);
+    const midnight = Math.floor(shown / DAY) * DAY;
+    return this.instantOf(midnight) === instant ? midnight : shown;
+  }
+
+  /** The same for the two ends of something, unless it isn't in whole days. */
+  readSpan(from: number, to: number): { from: number; to: number } {
+    const days = { from: this.readDay(from), to: this.readDay(to) };
+    return isInDays(days) ? days : { from: this.read(from), to: this.read(to) };
+  }
+
+  /** How long something lasts, in milliseconds: a whole day 24 hours, also when the clock changes on it. */
+  measure(from: number, to: number): number {
+    const elapsed = to - from;
+    // Hardly anything needs a look at the clock.
+    if (elapsed % DAY === 0 || !(elapsed > DAY / 2)) return elapsed;
+    const shown = this.readSpan(from, to);
+    return isInDays(shown) ? shown.to - shown.from : elapsed;
+  }
 }
 
-/** The time at which one clock shows what another one shows at a given time. */
+/** Whether a clock shows midnight at both ends. */
+export function isInDays({ from, to }: { from: number; to: number }): boolean {
+  return from % DAY === 0 && to % DAY === 0;
+}
+
+/** The time at which one clock shows what another one shows at a given time. Its days begin with those of the other. */
 export function carryOver(time: number, from: WallClock, to: WallClock): number {
-  return from === to || !Number.isFinite(time) ? time : to.instantOf(from.read(time));
+  return from === to || !Number.isFinite(time) ? time : to.instantOf(from.readDay(time));
 }
 
 /** Shows what it is given: for comparing what other clocks show. */

@@ -166,9 +166,8 @@ export class RandomItems {
   }
 
   private makeBooking(): PlainBooking {
-    const from = this.date(-90, 120);
     const bookingType = this.pick(0, 0, 0, 0, 0, 1, 99);
-    const to = from + (1 + this.below(40)) * HALF_HOUR;
+    const { from, to, zone } = this.pick(this.makeHours(), this.makeHours(), this.makeDays());
     return {
       shareCode: ++this.lastCode,
       userCode: this.pick(0, ...EVERYBODY, ...MEMBERS),
@@ -182,8 +181,21 @@ export class RandomItems {
       costsPer: bookingType === 99 ? 0 : this.pick(0, 2.5),
       closed: this.pick(undefined, to, from + HALF_HOUR, to + this.below(60) * DAY),
       created: from - this.below(10) * DAY,
-      zone: this.pick('', 'Europe/Berlin', 'America/New_York'),
+      zone,
     };
+  }
+
+  private makeHours(): Pick<PlainBooking, 'from' | 'to' | 'zone'> {
+    const from = this.date(-90, 120);
+    const to = from + (1 + this.below(40)) * HALF_HOUR;
+    return { from, to, zone: this.pick('', 'Europe/Berlin', 'America/New_York') };
+  }
+
+  private makeDays(): Pick<PlainBooking, 'from' | 'to' | 'zone'> {
+    const from = new Date(this.date(-90, 120)).setHours(0, 0, 0, 0);
+    const to = new Date(from);
+    to.setDate(to.getDate() + 1 + this.below(4));
+    return { from, to: to.getTime(), zone: '' };
   }
 
   private makeMovement(): PlainMovement {

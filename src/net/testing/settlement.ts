@@ -69,6 +69,13 @@ export function writeOut(booking: PlainBooking, zone: string, horizon: number): 
   return times;
 }
 
+/** A whole day counts 24 hours, whatever the clock does on it. */
+function hoursOf({ booking, from, to }: Time, zone: string): number {
+  const shown = [from, to].map((time) => read(booking.zone || zone, time)) as [number, number];
+  const isInDays = shown.every((time) => time % DAY === 0);
+  return (isInDays ? shown[1] - shown[0] : to - from) / HOUR;
+}
+
 /** By their ends; among those that end together balance records come first, then blocked times. */
 const byEnd = (first: Time, second: Time): number =>
   first.to - second.to || second.booking.bookingType - first.booking.bookingType;
@@ -215,10 +222,10 @@ const sharersOf = ({ split, userCode }: PlainBooking): number[] =>
 
 const nameTime = ({ booking, to }: Time): string => `booking ${booking.shareCode} ${to}`;
 
-function sumHours(times: Time[], now: number): Periods {
+function sumHours(times: Time[], zone: string, now: number): Periods {
   const periods = new Periods();
   for (const time of times) {
-    const { booking, from, to } = time;
+    const { booking, to } = time;
     if (booking.bookingType === 1) continue;
     if (booking.bookingType === 99 && to <= now) {
       periods.open(to);
@@ -227,7 +234,7 @@ function sumHours(times: Time[], now: number): Periods {
     const period = periods.at(to);
     period.entries.push(nameTime(time));
     if (to > now) continue;
-    const hours = (to - from) / HOUR;
+    const hours = hoursOf(time, zone);
     const split = sharersOf(booking);
     add(period.all, { totalAllUsers: hours, totalAllUsersCosts: hours * booking.costsPer });
     for (const userCode of split) {
@@ -316,10 +323,11 @@ export interface QueuedCost extends PlainCost {
 function listCosts(
   item: PlainItem,
   times: Time[],
+  zone: string,
   now: number,
   queued: QueuedCost[],
 ): { from: number; costs: Cost[] }[] {
-  const hours = sumHours(times, now);
+  const hours = sumHours(times, zone, now);
   const distances = sumDistances(item);
   const measure = (periods: Periods, { valuta, split }: PlainCost): number[] => {
     const period = periods.list.length > 0 ? periods.at(valuta) : undefined;
@@ -355,10 +363,10 @@ function listCosts(
     put(created, { ...movement, ...derived, valuta: created, modified: created, shares });
   }
   for (const time of times) {
-    const { booking, index, from, to } = time;
+    const { booking, index, to } = time;
     const { costsPer, created, userCode, splitReceiver } = booking;
     const split = sharersOf(booking);
-    const value = costsPer * ((to - from) / HOUR);
+    const value = costsPer * hoursOf(time, zone);
     const shares = splitUse(value, split, splitReceiver, false);
     if (booking.bookingType === 1 || costsPer === 0 || !isClosed(time, now) || sumRealCosts(shares) === 0) continue;
     if (item.settings.isAnonymized && item.admin === 0 && userCode === 0 && !shares[ME]) continue;
@@ -441,9 +449,9 @@ export function settle(
   queued: QueuedCost[] = [],
 ): Record<'hours' | 'distances' | 'costs' | 'balances', ReadPeriod[]> {
   const times = listTimes(item, zone, now);
-  const costs = listCosts(item, times, now, queued);
+  const costs = listCosts(item, times, zone, now, queued);
   return {
-    hours: finish(sumHours(times, now), item, now),
+    hours: finish(sumHours(times, zone, now), item, now),
     distances: finish(sumDistances(item), item, now),
     costs: costs.map(({ from, costs: list }) => ({ from, entries: list.map(({ name, shares }) => [name, shares]) })),
     balances: finish(sumCosts(item, costs), item, now),
