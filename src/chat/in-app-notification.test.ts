@@ -35,6 +35,7 @@ beforeEach(() => {
   Object.assign(App.config, { userConfig: { inAppNotification: 1, inAppNotificationSound: 0 } });
   registerFake('controllerViews', {
     getActiveParams: () => openScreen,
+    closeFloating: () => void opened.push('floating closed'),
     showView: ({ view, config }) => void opened.push([view, (config as never as { viewConfig: object }).viewConfig]),
   });
   registerFake('StoreViewHistory', { clearHistory: () => void opened.push('home'), add: vi.fn() });
@@ -105,7 +106,7 @@ test('after a log-out nobody reads what was meant for the user', () => {
 test('a tap leads to what a notice is about, unless a screen holds unsaved input', () => {
   queue.showMessages({ messages: [note('1'), note('2'), note('3', { code: 99 }), note('4')] });
   answer('show');
-  expect(opened).toEqual(['home', ['panelItem', { itemObject: lookup('TreeStore').getItem(CAR) }]]);
+  expect(opened).toEqual(['floating closed', 'home', ['panelItem', { itemObject: lookup('TreeStore').getItem(CAR) }]]);
   expect(lookup('viewport').activeCode, 'the menu marks where that is').toBe(MENU.items);
   opened = [];
   queue.addListener('switchOnInAppTap', () => false);

@@ -106,6 +106,7 @@ function openTarget({ config: { msgType, code } }: InAppNote): void {
 function openItem(itemCode: Code): void {
   const itemObject = lookup('TreeStore').getItem(itemCode);
   if (!itemObject) return;
+  lookup('controllerViews').closeFloating();
   lookup('viewport').activeCode = MENU.items;
   lookup('StoreViewHistory').clearHistory();
   openView('panelItem', { itemObject }, { history: { view: 'panelItems' } });
@@ -115,6 +116,7 @@ function openChat(isDirect: boolean, code: Code): void {
   const tree = lookup('TreeStore');
   const chat = isDirect ? tree.messagesList.getMessages(0, code) : tree.messagesList.getMessages(code);
   if (!chat) return;
+  lookup('controllerViews').closeFloating();
   lookup('viewport').activeCode = isDirect ? MENU.messages : MENU.items;
   const history = lookup('StoreViewHistory');
   history.clearHistory();

@@ -124,6 +124,7 @@ export interface RemovedItem {
 export function itemRemoved({ item, selfDeleting, silent }: RemovedItem): void {
   setActiveItemCode();
   lookup('StoreViewHistory').clearHistory();
+  lookup('controllerViews').closeFloating();
   openView('panelItems', {}, { data: lookup('TreeStore').getItems(), anim: slideRight, history: false });
   if (silent || selfDeleting || item.admin === 1) return;
   alert({

@@ -17,10 +17,17 @@ export function closeTopmost(): boolean {
   else if (picker) picker.hide();
   else if (messages.hasOpenMessage) messages.hideShownMessage();
   else if (search) search.onCancel();
-  else if (top instanceof PanelLifecycle) leave(top);
+  else if (top instanceof PanelLifecycle) getScreen(top).onBackAction();
   else if (top) top.hide();
   else return false;
   return true;
+}
+
+/** For whoever is led to another screen: what lies over this one belongs to it. */
+export function closeFloating(): void {
+  for (const component of findFloating().toReversed()) {
+    if (component instanceof PanelLifecycle) getScreen(component).hide();
+  }
 }
 
 /** How often `closeTopmost` has something to close. */
@@ -56,8 +63,7 @@ function isClosable(component: Component): boolean {
   return component instanceof PanelLifecycle || component.hideOnMaskTap;
 }
 
-/** A sheet or a pop-up, which may hold what was typed. */
-function leave(floating: PanelLifecycle): void {
-  const screen = floating.el.matches(`.${FRAME_CLS}`) ? (floating.items[0] as PanelLifecycle) : floating;
-  screen.onBackAction();
+/** The screen in a pop-up's frame; a sheet or a window is one itself. */
+function getScreen(floating: PanelLifecycle): PanelLifecycle {
+  return floating.el.matches(`.${FRAME_CLS}`) ? (floating.items[0] as PanelLifecycle) : floating;
 }

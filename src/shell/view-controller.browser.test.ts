@@ -385,6 +385,17 @@ it('the back button closes what lies on top, then goes back', async () => {
   await sees('panelItems');
 });
 
+it('what lies over the screens of an item goes with them when the item is gone', async () => {
+  show('panelA', forward);
+  await activated('panelA');
+  for (const view of ['panelWindow', 'panelPopUp', 'panelSheet']) show(view);
+  views.showOptionSheet({ config: { elements: [{ text: 'Row' }] } });
+  await until(() => expect(document.querySelectorAll('.x-floating:not(.x-hidden-display)')).toHaveLength(4));
+  lookup('controllerApp').itemRemoved({ item: { name: 'Van', admin: 0 }, silent: true });
+  await sees('panelItems');
+  await until(() => expect(document.querySelectorAll('.x-floating')).toHaveLength(0));
+});
+
 it('the browser keeps a step for a search below the details, and for a press that nobody has followed', async () => {
   const tell = vi.spyOn(device as BrowserDevice, 'setBackSteps');
   reportBackSteps();

@@ -12,7 +12,7 @@ import { removeFocus } from '../core/focus.ts';
 import { getStartOptions } from '../core/local-config.ts';
 import { logDebug, logError, logInfo } from '../core/log.ts';
 import type { Sheet } from '../toolkit/sheet.ts';
-import { closeTopmost } from './close-topmost.ts';
+import { closeFloating, closeTopmost } from './close-topmost.ts';
 import { focusScreen } from './focus-screen.ts';
 import { LivingScreens } from './living-screens.ts';
 import { MENU } from './menu-entries.ts';
@@ -45,6 +45,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
   /** Switches to the screen that waits until the keyboard has gone. */
   private pendingSwitch?: () => void;
   private goesBack = false;
+  readonly closeFloating = closeFloating;
 
   initComponent(): void {
     logInfo('controllerViews: initComponent: Initialize appContainer...');
