@@ -2,6 +2,7 @@ import { getStartOptions } from '../../core/local-config.ts';
 import { fireTrackingRunning, fireTrackingStopped } from '../../core/trip-signals.ts';
 import { FixWait } from './fix-wait.ts';
 import { BackgroundPositions } from './position-source.ts';
+import { lockTrips, unlockTrips } from './trip-lock.ts';
 import { logItemTracking, sendTripLog } from './trip-log.ts';
 import { TripRun } from './trip-run.ts';
 
@@ -17,6 +18,7 @@ export class TripRecorder extends TripRun {
 
   /** Looks for the first accurate position; with it the recording begins. */
   waitForFix(onEnd: (isFound: boolean) => void): void {
+    lockTrips();
     this.background.enable(true);
     this.wait = new FixWait(this, (isFound) => {
       if (!isFound) {
@@ -56,6 +58,7 @@ export class TripRecorder extends TripRun {
       logItemTracking.clearStore();
     }
     fireTrackingStopped();
+    unlockTrips();
     super.reset();
   }
 

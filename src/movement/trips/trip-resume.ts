@@ -8,19 +8,24 @@ import { dropLostTrips } from './lost-trips.ts';
 import { readStoredRun, removeStoredRun } from './stored-run.ts';
 import { findItem } from './track.ts';
 import { endTrips } from './trip-end.ts';
+import { unlessLocked } from './trip-lock.ts';
 import type { TripRecorder } from './trip-recorder.ts';
 
-/** For a log-in: the end of the page or of the log-in before may have cut a trip off. */
+/**
+ * For a log-in: the end of the page or of the log-in before may have cut a trip off. What another tab records isn't, also
+ * when it has begun while the question was open.
+ */
 export function resumeTrips(recorder: TripRecorder): void {
+  unlessLocked(() => offerToResume(recorder));
+}
+
+function offerToResume(recorder: TripRecorder): void {
   const stored = readStoredRun();
   const own = (lookup('TreeStore').getItemsRunningTracking(true) || []).map(({ itemCode }) => itemCode);
   const unknown = own.filter((itemCode) => !stored?.tracks[String(itemCode)]);
   dropLostTrips(recorder, unknown);
   if (!stored) return;
-  const goOn = (isWanted: boolean): void => {
-    if (isWanted) resume(recorder);
-    else giveUp(recorder);
-  };
+  const goOn = (isWanted: boolean): void => unlessLocked(() => (isWanted ? resume(recorder) : giveUp(recorder)));
   // Closed without an answer, it comes again with the next log-in.
   ask('item.position.recording.resume.text', (given) => {
     if (given === 'no') goOn(false);
