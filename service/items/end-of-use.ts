@@ -1,4 +1,5 @@
 import { unitsPerKilometre } from '../../src/core/distance.ts';
+import type { User } from '../accounts.ts';
 import type { Database } from '../database.ts';
 import { endBooking, hasBooking } from './bookings.ts';
 import { type Position, readNumber, readPosition } from './input.ts';
@@ -16,6 +17,14 @@ export interface EndOfUse {
    */
   movement?: { c?: unknown; d?: unknown; reading?: unknown };
   position?: { latLng?: unknown };
+}
+
+/** Nobody loses the trip that he is on, whatever has become of the item meanwhile. */
+export function isOnlyOwnTrip(db: Database, { userCode }: User, { booking, movement, position }: EndOfUse): boolean {
+  if (booking || position) return false;
+  if (!movement) return true;
+  const sql = 'SELECT 1 FROM movements WHERE movementCode = ? AND userCode = ?';
+  return movement.c !== undefined && db.get(sql, readNumber(movement.c), userCode) !== undefined;
 }
 
 /** Carries out all of it or nothing. Answers the booking that has ended, else the trip that was added. */

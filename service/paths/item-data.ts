@@ -6,9 +6,16 @@ import { Refused, type UserCall } from '../calls.ts';
 import { APPROVE, changeSettings, decisions, readChosenItems } from '../items/approval.ts';
 import { balance as balanceItem } from '../items/balance.ts';
 import { type CheckListForm, removeCheckList, setCheckList } from '../items/checklists.ts';
-import { type EndOfUse, endUse } from '../items/end-of-use.ts';
+import { type EndOfUse, endUse, isOnlyOwnTrip } from '../items/end-of-use.ts';
 import { readCodes, readNumber, readPosition } from '../items/input.ts';
-import { administeredItem, changeableItem, getItem as findItem, ownItem, settingsOf } from '../items/item.ts';
+import {
+  administeredItem,
+  changeableItem,
+  getItem as findItem,
+  memberItem,
+  ownItem,
+  settingsOf,
+} from '../items/item.ts';
 import { setDisplayPicture as chooseDisplayPicture, pictureIds, setItemPicture } from '../items/item-pictures.ts';
 import { countableItem, countUse, describeUse } from '../items/item-statistics.ts';
 import { deleteItem, switchOwner as handOver, transferWish } from '../items/ownership.ts';
@@ -138,8 +145,9 @@ function transerWish({ params, user, service: { db } }: UserCall): Answer {
 
 /** A member has finished with an item. */
 function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
-  const membership = changeableItem(db, params.number('ic'), user);
   const chosen = (params.json('o') ?? {}) as EndOfUse;
+  const findMembership = isOnlyOwnTrip(db, user, chosen) ? memberItem : changeableItem;
+  const membership = findMembership(db, params.number('ic'), user);
   const firstId = addOnce(db, user.userCode, params.value('insertId'), () => endUse(db, membership, chosen) ?? 0);
   return { success: true, firstId: firstId || undefined };
 }

@@ -1,5 +1,6 @@
 import { isRegistered } from '../base/registry.ts';
 import { hasView, type ViewName } from '../base/views.ts';
+import { App } from '../core/app.ts';
 import type { Item } from '../model/item.ts';
 
 export interface ItemModule {
@@ -56,7 +57,10 @@ const modules: ItemModule[] = [
     color: 'var(--kv-location)',
     view: 'panelItemPosition',
     hint: { key: 'viewItem26', msg: 'app.demo.viewItem26.msg' },
-    isUsed: (item) => (item.isOn('hasLocation') || item.isOn('hasMovement')) && !item.isOn('isWish'),
+    isUsed: (item) => {
+      if (item.isTracking(App.config.myUserCode)) return true;
+      return (item.isOn('hasLocation') || item.isOn('hasMovement')) && !item.isOn('isWish');
+    },
   },
   {
     name: 'expenses',

@@ -8,6 +8,7 @@ import { openView, registerView } from '../base/views.ts';
 import { explainParts } from '../components/part-hints.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
 import { createUsageRows, drawUsageRow, UsageModel } from '../components/usage-rows.ts';
+import { App } from '../core/app.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { countText, text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -91,7 +92,7 @@ export class PanelItemPosition extends MovementScreen {
     const item = this.getItem();
     const header = Container.create({ cls: 'itemPositionTop' });
     if (item.isOn('hasLocation')) header.add(PositionBlock.create({ getItem: () => this.getItem() }));
-    if (item.isOn('hasMovement')) {
+    if (item.isOn('hasMovement') || item.isTracking(App.config.myUserCode)) {
       this.fields = FieldSet.create();
       // Rows that stand together have one height.
       const big = item.isOn('hasMovementCounter');
