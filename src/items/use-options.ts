@@ -90,7 +90,8 @@ function canPlace(item: Item): boolean {
 
 function getOwnRunningBooking(item: Item): ModelShares | undefined {
   const booking = item.isAvailable() ? undefined : item.getFirstShare();
-  return booking && sameCode(booking.data.userCode, App.config.myUserCode) ? booking : undefined;
+  // Of an item that is locked, or still in use, the next one is still to begin.
+  return booking?.isRunning() && sameCode(booking.data.userCode, App.config.myUserCode) ? booking : undefined;
 }
 
 function describeBooking(item: Item, { data }: ModelShares, userCode: Code): UseOption {
