@@ -74,6 +74,7 @@ function toUserCall(call: Call): UserCall | undefined {
   const { params } = call;
   const sync = {
     userCode: identity.user.userCode,
+    loginCode: identity.login.loginCode,
     since: params.number('sy_ts') ?? 0,
     messagesSince: params.number('sy_id') ?? 0,
   };

@@ -658,4 +658,7 @@ export const schema: readonly string[] = [
   -- Strangers had found people who were only invited.
   DELETE FROM foundPeople WHERE otherCode IN (SELECT userCode FROM users WHERE invitedKey IS NOT NULL);
   `,
+  `
+  CREATE INDEX runningTrips ON movements (itemCode) WHERE tracking = 1;
+  `,
 ];

@@ -4,6 +4,8 @@ import type { Database } from './database.ts';
 /** What a client has, and so what it still needs. */
 export interface SyncRequest {
   userCode: number;
+  /** Where he asks from. */
+  loginCode?: number;
   /** The tick that the client has everything up to; 0: it has nothing, so it gets the whole tree. */
   since: number;
   /** The chat code that it has all messages up to. */

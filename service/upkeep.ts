@@ -1,6 +1,7 @@
 import type { Database } from './database.ts';
 import { closeFinishedBookings } from './items/bookings.ts';
 import { executeDueCosts } from './items/recurring-costs.ts';
+import { hideSilentTrips } from './items/trips.ts';
 import type { PictureKind } from './pictures.ts';
 import type { Service } from './service.ts';
 import { tidyUp } from './tidy.ts';
@@ -10,7 +11,7 @@ import { tidyUp } from './tidy.ts';
  * dealt with must not keep everybody from working.
  */
 export function keepUp({ db, pictures }: Service): void {
-  for (const task of [executeDueCosts, closeFinishedBookings, tidyUp]) {
+  for (const task of [executeDueCosts, closeFinishedBookings, hideSilentTrips, tidyUp]) {
     try {
       task(db);
     } catch (error) {

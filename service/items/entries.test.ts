@@ -1,7 +1,7 @@
 import sharp from 'sharp';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Booking } from '../../src/core/protocol.ts';
-import { PASSWORD, startService, TestClient, TestUser } from '../testing/client.ts';
+import { startService, TestUser } from '../testing/client.ts';
 import { booking, cost, hoursFromNow, itemForm, shareItem, timezone } from '../testing/items.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -248,32 +248,6 @@ test('a recorded trip costs what its driver has read at its end', async () => {
   await anna.ask('itemMovementData', end);
   const expected = { distance: 12, costsPer: 0.5, splitReceiver: JSON.stringify([mia.userCode]) };
   expect(db.get('SELECT * FROM movements')).toMatchObject(expected);
-});
-
-test('a lost trip ends with the next start of its client; another one ends it only when it is silent for a day', async () => {
-  const { mia, anna, itemCode } = await gather();
-  const browser = new TestClient(anna.address);
-  await browser.logIn(anna.email, PASSWORD);
-  const start = (user: TestClient) =>
-    user.send('itemMovementData', { action: 'startTracking', itemCode, track: '{"id":0,"lat":52,"lng":13}' });
-  const isRunning = async (): Promise<boolean> => {
-    await mia.ask('treeData');
-    return Boolean(mia.tree.items.get(itemCode)?.trip);
-  };
-  const isLeftBy = async (client: TestClient, movementCode: number): Promise<boolean> => {
-    const lost = { action: 'finishTracking', itemCode, movementCode, save: false };
-    expect(await client.send('itemMovementData', lost)).toMatchObject({ success: true });
-    return isRunning();
-  };
-  await start(anna);
-  expect([await isLeftBy(browser, 1), await isLeftBy(anna, 1)]).toEqual([true, false]);
-  await start(anna);
-  wait(1.1);
-  expect(await isLeftBy(browser, 2)).toBe(false);
-  await start(browser);
-  expect(await isRunning()).toBe(true);
-  await browser.send('account', { action: 'logout' });
-  expect(await isRunning()).toBe(false);
 });
 
 test.each([

@@ -89,7 +89,11 @@ export function isFull(member: Pick<MemberRow, 'invitation_accepted' | 'request_
 export const IS_FULL = 'removed = 0 AND invitation_accepted = 1 AND request_accepted = 1';
 
 /** Only who shares an item gets any further. */
-export function memberItem(db: Database, itemCode: number | undefined, { userCode }: User): Membership {
+export function memberItem(
+  db: Database,
+  itemCode: number | undefined,
+  { userCode }: Pick<User, 'userCode'>,
+): Membership {
   const item = itemCode === undefined ? undefined : getItem(db, itemCode);
   const member = item && getMember(db, item.itemCode, userCode);
   if (!member || !isFull(member)) throw new Refused();
@@ -100,7 +104,7 @@ export function memberItem(db: Database, itemCode: number | undefined, { userCod
 }
 
 /** The same for a change: a locked item is changed by its administrators only. */
-export function changeableItem(db: Database, itemCode: number | undefined, user: User): Membership {
+export function changeableItem(db: Database, itemCode: number | undefined, user: Pick<User, 'userCode'>): Membership {
   const membership = memberItem(db, itemCode, user);
   refuseLocked(membership);
   return membership;

@@ -7,7 +7,7 @@ import { getItem, type ItemRow, isFull, type MemberRow, settingsOf } from './ite
 import { listMembers, picturesOf, toConfig, toFlag, toMemberEntry, toPosition, toTags } from './item-fields.ts';
 import { listBookings, listCosts, listMovements, listNotes, listRecurringCosts, type MovementRow } from './lists.ts';
 import { showItem } from './preview.ts';
-import { getTrip, listTrack } from './trips.ts';
+import { getShownTrip, listTrack } from './trips.ts';
 import { Viewer } from './viewer.ts';
 
 /** How many places an item's history has. */
@@ -15,12 +15,12 @@ const PLACES = 50;
 
 /** The user's items: those in which something has changed, with the lists that have, and those that are gone. */
 export function itemsEntry(db: Database, request: SyncRequest): SyncEntry[] {
-  const { userCode, since } = request;
+  const { userCode, loginCode, since } = request;
   const sql = 'SELECT * FROM members WHERE userCode = ? AND newsRev > ? ORDER BY memberCode';
   const memberships = db.all<MemberRow>(sql, userCode, since);
   const modifiedObjects = memberships
     .filter(({ removed }) => removed === 0)
-    .map((member) => buildEntry(db, member, since));
+    .map((member) => buildEntry(db, member, since, loginCode));
   const deletedObjects = memberships
     .filter(({ removed }) => removed === 1 && since > 0)
     .map(({ itemCode }) => ({ itemCode }));
@@ -31,7 +31,7 @@ export function itemsEntry(db: Database, request: SyncRequest): SyncEntry[] {
   return [{ code: 1, object: { modifiedObjects, deletedObjects } }];
 }
 
-function buildEntry(db: Database, self: MemberRow, since: number): ItemEntry {
+function buildEntry(db: Database, self: MemberRow, since: number, loginCode?: number): ItemEntry {
   const { itemCode } = self;
   const item = showItem(getItem(db, itemCode)!, self);
   const members = listMembers(db, itemCode, self.userCode);
@@ -81,7 +81,7 @@ function buildEntry(db: Database, self: MemberRow, since: number): ItemEntry {
       : { objectDirty: false },
     location: {
       ...(item.locationRev > known ? toLocation(db, item, viewer) : { objectDirty: false }),
-      objectMovement: toMovements(db, item, viewer, known),
+      objectMovement: toMovements(db, item, viewer, known, loginCode),
     },
     messages: null,
   };
@@ -109,11 +109,11 @@ interface PlaceRow {
 }
 
 /** Without a running trip in it, a changed node ends the one that the client shows. */
-function toMovements(db: Database, item: ItemRow, viewer: Viewer, known: number): MovementNode {
-  const trip = viewer.isMember ? getTrip(db, item.itemCode) : undefined;
-  // Who records a trip knows best how far he is.
-  const isOwnTrip = trip?.userCode === viewer.userCode;
-  const tripRev = isOwnTrip ? item.trackingRev : Math.max(item.trackingRev, item.trackRev);
+function toMovements(db: Database, item: ItemRow, viewer: Viewer, known: number, loginCode?: number): MovementNode {
+  const trip = viewer.isMember ? getShownTrip(db, item.itemCode, viewer.userCode) : undefined;
+  // The device that records a trip knows best how far it is.
+  const isRecordedThere = trip !== undefined && trip.loginCode === loginCode;
+  const tripRev = isRecordedThere ? item.trackingRev : Math.max(item.trackingRev, item.trackRev);
   const objectDirty = viewer.isMember && item.movementRev > known;
   const objectTrackingDirty = viewer.isMember && tripRev > known;
   if (!objectDirty && !objectTrackingDirty) return { objectDirty, objectTrackingDirty };
@@ -121,7 +121,7 @@ function toMovements(db: Database, item: ItemRow, viewer: Viewer, known: number)
     objectDirty,
     objectTrackingDirty,
     ...(objectDirty && { object: listMovements(db, item.itemCode, viewer) }),
-    activeTracking: trip ? toActiveTracking(db, trip, viewer, known === 0 && isOwnTrip) : null,
+    activeTracking: trip ? toActiveTracking(db, trip, viewer, known === 0 && trip.userCode === viewer.userCode) : null,
   };
 }
 

@@ -1,13 +1,14 @@
 import { unitsPerKilometre } from '../../src/core/distance.ts';
 import { Refused } from '../calls.ts';
-import { ADDED } from '../chat/cards.ts';
+import { ADDED, CHANGED } from '../chat/cards.ts';
 import { DAY, type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import type { Login } from '../sessions.ts';
-import { moveCounter } from './counter.ts';
-import { getMember, isFull, type Membership, noteChange } from './item.ts';
+import { correctCounter, moveCounter } from './counter.ts';
+import { getMember, isFull, type Membership, memberItem, noteChange } from './item.ts';
 import type { MovementRow } from './lists.ts';
-import { newMovement, reportMovement } from './movements.ts';
+import { getMovement, newMovement, reportMovement } from './movements.ts';
+import type { ItemSettings } from './settings.ts';
 
 export interface TrackPoint {
   id: number;
@@ -20,6 +21,25 @@ export function getTrip(db: Database, itemCode: number): MovementRow | undefined
   return db.get<MovementRow>('SELECT * FROM movements WHERE itemCode = ? AND tracking = 1', itemCode);
 }
 
+/** What a member sees of it. Of one that has been silent for a day, only its driver knows whether it goes on. */
+export function getShownTrip(db: Database, itemCode: number, userCode: number): MovementRow | undefined {
+  const trip = getTrip(db, itemCode);
+  return trip && (trip.userCode === userCode || !isSilent(trip)) ? trip : undefined;
+}
+
+function isSilent({ pointTime }: MovementRow, time = seconds()): boolean {
+  return pointTime < time - DAY;
+}
+
+/** The others hear that they can record trips again. */
+export function hideSilentTrips(db: Database): void {
+  const sql = `SELECT itemCode FROM movements JOIN items USING (itemCode)
+    WHERE tracking = 1 AND pointTime < ? AND trackingRev < pointTime + ${DAY}`;
+  for (const { itemCode } of db.all<{ itemCode: number }>(sql, seconds() - DAY)) {
+    db.change((rev) => noteChange(db, itemCode, rev, 'tracking'));
+  }
+}
+
 export function listTrack(db: Database, movementCode: number): Omit<TrackPoint, 'id'>[] {
   const sql = 'SELECT lat, lng FROM trackPoints WHERE movementCode = ? ORDER BY id';
   return db.all<TrackPoint>(sql, movementCode);
@@ -27,15 +47,10 @@ export function listTrack(db: Database, movementCode: number): Omit<TrackPoint, 
 
 /** Begins to record a trip in this log-in, and answers its code. There is one at a time. */
 export function startTrip(db: Database, membership: Membership, loginCode: number, start: TrackPoint): number {
-  const { item, settings, member, isAnonymized } = membership;
+  const { item, settings, member } = membership;
   if (!settings.hasMovement) throw new Refused();
   return db.change((rev) => {
-    const running = getTrip(db, item.itemCode);
-    if (running && running.userCode !== member.userCode) {
-      throw new Refused({ trackingAlreadyActive: [{ userCode: isAnonymized ? 0 : running.userCode }] });
-    }
-    // His client has lost the one before.
-    if (running) db.run('DELETE FROM movements WHERE movementCode = ?', running.movementCode);
+    makeRoom(db, membership, loginCode);
     const trip = { ...newMovement(item, member.userCode), tracking: 1, distance: 0, info: '', loginCode };
     const split = JSON.stringify([member.userCode]);
     noteAdded(db, 'movements', member.userCode);
@@ -44,6 +59,20 @@ export function startTrip(db: Database, membership: Membership, loginCode: numbe
     noteChange(db, item.itemCode, rev, 'tracking');
     return movementCode;
   });
+}
+
+/**
+ * There is one trip at a time. A log-in that begins another one has lost its own, or had no answer to its start; and
+ * nobody waits for one that has been silent for a day.
+ */
+function makeRoom(db: Database, { item, member, isAnonymized }: Membership, loginCode: number): void {
+  const running = getTrip(db, item.itemCode);
+  if (!running) return;
+  const isOwn = running.userCode === member.userCode;
+  if (!(isOwn && running.loginCode === loginCode) && !isSilent(running)) {
+    throw new Refused({ trackingAlreadyActive: [{ userCode: isAnonymized && !isOwn ? 0 : running.userCode }] });
+  }
+  keepTrip(db, running);
 }
 
 /** For how long the last points of a trip may come when it has ended. */
@@ -63,7 +92,7 @@ export function continueTrip(
   const stored = db.get<MovementRow>(sql, trip.movementCode, trip.itemCode, userCode);
   const member = getMember(db, trip.itemCode, userCode);
   if (!stored || !member || !isFull(member)) return false;
-  if (!stored.tracking && stored.createTime < seconds() - LATE) return false;
+  if (!stored.tracking && isTooLate(stored)) return false;
   const start = db.get<{ id: number }>(
     'SELECT min(id) AS id FROM trackPoints WHERE movementCode = ?',
     trip.movementCode,
@@ -74,13 +103,23 @@ export function continueTrip(
     if (stored.tracking) {
       const change = 'UPDATE movements SET distance = ?, loginCode = ?, pointTime = ? WHERE movementCode = ?';
       db.run(change, trip.distance, loginCode, seconds(), trip.movementCode);
+    } else {
+      lengthenEntry(db, memberItem(db, trip.itemCode, member), stored, trip.distance);
     }
     noteChange(db, trip.itemCode, rev, stored.tracking ? 'track' : 'movement');
   });
   return stored.tracking === 1;
 }
 
-/** Ends a trip and keeps it as an entry, or drops it. One that has ended already stays as it is. */
+/** A trip that ended without its driver, since nobody had heard of it for a day, is still as long as he says. */
+function isTooLate(ended: MovementRow): boolean {
+  return ended.createTime < seconds() - LATE && !isSilent(ended, ended.createTime);
+}
+
+/**
+ * Ends a trip and keeps it as an entry, or drops it. The device that ends it may know less of it than the one that has
+ * recorded it, so the longer way counts.
+ */
 export function finishTrip(
   db: Database,
   membership: Membership,
@@ -89,9 +128,13 @@ export function finishTrip(
   isKept: boolean,
 ): void {
   const { item, settings, member } = membership;
-  const trip = getTrip(db, item.itemCode);
-  if (trip?.movementCode !== movementCode || trip.userCode !== member.userCode) return;
-  const distance = Math.round(kilometres * unitsPerKilometre(settings.valueMovementUnit) * 100) / 100;
+  const trip = getMovement(db, item.itemCode, movementCode);
+  if (trip?.userCode !== member.userCode) return;
+  if (!trip.tracking) {
+    if (isKept) lengthenEntry(db, membership, trip, kilometres);
+    return;
+  }
+  const distance = toUnits(settings, Math.max(kilometres, trip.distance));
   if (!isKept || distance <= 0) {
     discardTrip(db, item.itemCode, member.userCode);
     return;
@@ -110,17 +153,37 @@ export function finishTrip(
   });
 }
 
+/** What the service knows of a trip becomes its driver's entry. */
+export function keepTrip(db: Database, { itemCode, userCode, movementCode, distance }: MovementRow): void {
+  finishTrip(db, memberItem(db, itemCode, { userCode }), movementCode, distance, true);
+}
+
+/** Another device has ended the trip. What its driver has corrected since stays. */
+function lengthenEntry(db: Database, membership: Membership, entry: MovementRow, kilometres: number): void {
+  const distance = toUnits(membership.settings, kilometres);
+  if (distance <= entry.distance || entry.modifyTime !== entry.createTime) return;
+  reportMovement(db, membership, CHANGED, entry, () => {
+    db.run('UPDATE movements SET distance = ? WHERE movementCode = ?', distance, entry.movementCode);
+    correctCounter(db, entry, distance);
+    return entry.movementCode;
+  });
+}
+
+function toUnits({ valueMovementUnit }: ItemSettings, kilometres: number): number {
+  return Math.round(kilometres * unitsPerKilometre(valueMovementUnit) * 100) / 100;
+}
+
 /**
- * A client starts and knows nothing of a trip of its user. It is lost if this log-in has recorded it; another one may be
- * at it still, unless it has been silent for a day.
+ * A client starts and knows nothing of a trip of its user. It is lost if this log-in has recorded it; another device may
+ * be at it still, also when it has had no connection for days.
  */
 export function discardLostTrip(db: Database, login: Login, itemCode: number, movementCode: number): void {
   const trip = getTrip(db, itemCode);
   if (trip?.movementCode !== movementCode || trip.userCode !== login.userCode) return;
-  if (trip.loginCode === login.loginCode || trip.pointTime < seconds() - DAY) {
+  if (trip.loginCode === login.loginCode) {
     discardTrip(db, itemCode, login.userCode);
   } else {
-    // That client believes it to be over.
+    // Older clients believe it to be over.
     db.change((rev) => noteChange(db, itemCode, rev, 'tracking'));
   }
 }

@@ -62,6 +62,8 @@ class EndOfUse {
   private readonly insertId = createInsertId();
   private panel!: FloatingList;
   private isSent = false;
+  /** The user's trip that another device records, and that he doesn't keep. */
+  private droppedTrip?: object;
   private isAnswered = false;
 
   constructor(private readonly options: EndOfUseOptions) {
@@ -126,7 +128,9 @@ class EndOfUse {
       this.showCheckList();
       this.refreshOkButton();
     });
-    panel.listenTo(this.item, 'TrackingPointAdded', () => this.updateTrip());
+    for (const event of ['TrackingPointAdded', 'ForeignItemTrackingActive'] as const) {
+      panel.listenTo(this.item, event, () => this.updateTrip());
+    }
     // A button answers before the question is gone.
     panel.addListener('destroy', () => new DelayedTask(() => this.isSent || this.answer({ success: false })).delay(0));
   }
@@ -233,10 +237,14 @@ class EndOfUse {
     const { itemCode } = this.item;
     const sent = { ...chosen };
     if (this.item.isTracking()) {
+      const { distance, movementCode } = this.item.tracking;
       const silent = chosen.movement ? ['movement'] : [];
       const isRecordedHere = registered('controllerItemTracking')?.stopTracking({ params: { itemCode, silent } });
-      // The user's trip that another device records ends with this request.
-      if (isRecordedHere || !this.item.isTracking(App.config.myUserCode)) delete sent.movement;
+      const isDistant = !isRecordedHere && this.item.isTracking(App.config.myUserCode);
+      if (!isDistant) delete sent.movement;
+      else if (!chosen.movement) {
+        this.droppedTrip = { itemCode, movementCode, distance: (distance / 1000).toFixed(2), save: 0 };
+      }
       if (isRecordedHere && chosen.movement && !App.config.hasConnection) {
         this.panel.hide(true);
         this.answer({ success: false, noAnswer: true }, chosen);
@@ -252,16 +260,23 @@ class EndOfUse {
     });
   }
 
-  /** Sent again after a lost answer, it is the same end: nothing is entered twice. */
+  /** Sent again after a lost answer, it is the same end: nothing is entered twice. A trip that isn't kept ends first. */
   private send(options: string, done: (answer: EndOfUseAnswer) => void, wait?: boolean): void {
     // Without one he is told so by others.
     const { hasConnection } = App.config;
     const tree = lookup('TreeStore');
+    const trip = this.droppedTrip;
     tree.synchronize({
-      url: 'itemData',
-      params: { a: 'sio', ic: this.item.itemCode, o: options, insertId: this.insertId },
+      ...(trip
+        ? { url: 'itemMovementData', params: { action: 'finishTracking', ...trip } }
+        : { url: 'itemData', params: { a: 'sio', ic: this.item.itemCode, o: options, insertId: this.insertId } }),
       wait,
       callbackFunction: (answer) => {
+        if (trip && isAnswered(answer)) {
+          this.droppedTrip = undefined;
+          this.send(options, done, wait);
+          return;
+        }
         this.panel.hide(true);
         if (!hasConnection || isAnswered(answer)) {
           done(answer as EndOfUseAnswer);

@@ -1,4 +1,5 @@
 import { dispatch } from '../base/registry.ts';
+import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { Item } from '../model/item.ts';
@@ -37,6 +38,8 @@ export class TrackingRow extends TextFieldOption {
 
   private update(): void {
     const item = this.getItem();
+    // Trips may have been switched off while one goes on.
+    this.setVisible(item.isOn('hasMovement') || item.isTracking(App.config.myUserCode));
     this.el.classList.toggle('isRecording', item.tracking.status === 'running');
     this.setLabel(writeTrip(item));
     this.setLoading(item.tracking.status === 'stopping');
@@ -44,7 +47,8 @@ export class TrackingRow extends TextFieldOption {
 
   private onTrackRecordingTap(): void {
     const item = this.getItem();
-    if (!item.changeable()) {
+    // Whoever is on his way can end his trip, also in an item that was locked meanwhile.
+    if (!item.isTracking(App.config.myUserCode) && !item.changeable()) {
       this.removeClicked();
       return;
     }
@@ -64,7 +68,6 @@ function writeTrip(item: Item): string {
   const end = text('item.tracking.record.stop.message.title');
   if (status === 'stopping') return end;
   if (!item.isTracking()) return text('item.position.record');
-  // Another device may record it, also one of the user's.
-  const title = status === 'running' ? end : text('item.position.recording');
+  const title = item.isTracking(App.config.myUserCode) ? end : text('item.position.recording');
   return status === HIDDEN_TRIP ? title : `${title} (${writeMetres(item, distance)})`;
 }

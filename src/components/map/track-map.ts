@@ -21,7 +21,7 @@ export interface TrackMapConfig extends MapViewConfig {
   itemObject?: Item;
   /** The trip that the user records, or may begin here. */
   tracking?: boolean;
-  /** A trip that was recorded; or that somebody else is on, and then the map follows it. */
+  /** A trip that was recorded; or that another device records, and then the map follows it. */
   track?: Track;
 }
 
@@ -67,12 +67,13 @@ export class TrackMap extends PlacesMap {
     const isLive = item !== undefined && tracking === true && !track;
     this.autoCenterMap = true;
     this.autoCenterBounds = true;
-    this.trackButton.setVisible(isLive);
+    const isFollowed = item !== undefined && track !== undefined && isRunning(item, track);
+    this.trackButton.setVisible(isLive || (isFollowed && item.isTracking(App.config.myUserCode)));
     super.showPlaces(viewConfig);
     this.endShow?.();
     this.endShow = undefined;
     if (isLive) this.endShow = this.followOwnTrip(item);
-    else if (item && track && isRunning(item, track)) this.endShow = this.followTrip(item, track);
+    else if (isFollowed) this.endShow = this.followTrip(item, track);
     this.updateButtons();
   }
 
@@ -109,18 +110,26 @@ export class TrackMap extends PlacesMap {
 
   /** Each synchronisation that tells of the trip may have new points. */
   private followTrip(item: Item, { movementCode }: Track): () => void {
-    return item.addListener('ForeignItemTrackingActive', () => {
-      if (!sameCode(item.tracking.movementCode, movementCode)) return;
-      requestTrack({ itemCode: item.itemCode, movementCode, backgroundRequest: true }, (track) => {
-        if (track && !this.isDestroyed && this.viewConfig.itemObject === item) this.setTrack(track, false);
-      });
+    return item.addListener({
+      ForeignItemTrackingActive: () => {
+        if (!sameCode(item.tracking.movementCode, movementCode)) return;
+        this.updateButtons();
+        requestTrack({ itemCode: item.itemCode, movementCode, backgroundRequest: true }, (track) => {
+          if (track && !this.isDestroyed && this.viewConfig.itemObject === item) this.setTrack(track, false);
+        });
+      },
+      // The way stays on the map, and there is nothing to end any more.
+      ForeignItemTrackingStopped: () => {
+        this.trackButton.hide();
+        this.updateButtons();
+      },
     });
   }
 
   /** While the user drives, the buttons are large. */
   private updateButtons(): void {
-    const { itemObject: item, tracking } = this.viewConfig;
-    const isDriving = Boolean(tracking && item?.isTracking());
+    const { itemObject: item } = this.viewConfig;
+    const isDriving = Boolean(!this.trackButton.hidden && item?.isTracking());
     for (const button of [this.closeButton, this.locateButton]) button.el.classList.toggle('kv-double-size', isDriving);
     this.trackButton.el.classList.toggle('kv-button-decline', isDriving);
     this.trackButton.el.classList.toggle('kv-button-confirm', !isDriving);

@@ -1,12 +1,13 @@
 import { type Code, sameCode } from '../../base/code.ts';
-import { dispatch, lookup } from '../../base/registry.ts';
+import { lookup } from '../../base/registry.ts';
 import { App } from '../../core/app.ts';
 import { logError } from '../../core/log.ts';
 import { unsentTrips } from '../../net/unsent-trips.ts';
 import type { TripRun } from './trip-run.ts';
 
 /**
- * The service may have trips of this user that nothing here knows of. It ends them, unless another device records them.
+ * The service may have trips of this user that nothing here knows of. Only it can tell whether another device records
+ * them; otherwise it ends them, and says so.
  */
 export function dropLostTrips(run: TripRun, itemCodes: readonly Code[]): void {
   const items = itemCodes.flatMap((itemCode) => lookup('TreeStore').getItem(itemCode) ?? []);
@@ -16,19 +17,11 @@ export function dropLostTrips(run: TripRun, itemCodes: readonly Code[]): void {
   });
   if (lost.length === 0) return;
   logError(`ItemTracking :: Lost trackings found for items: ${lost.map(({ itemCode }) => itemCode)}`);
-  for (const item of lost) {
-    dispatch({
-      controller: 'controllerApp',
-      action: 'send',
+  for (const { itemCode, tracking } of lost) {
+    lookup('TreeStore').synchronize({
       url: 'itemMovementData',
-      params: {
-        action: 'finishTracking',
-        itemCode: item.itemCode,
-        movementCode: item.tracking.movementCode,
-        save: false,
-      },
+      params: { action: 'finishTracking', itemCode, movementCode: tracking.movementCode, save: false },
       backgroundRequest: true,
     });
-    item.stopTracking();
   }
 }

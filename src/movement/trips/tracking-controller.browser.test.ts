@@ -28,6 +28,8 @@ const panel = {
   setText: () => {},
   getButton: () => {},
 };
+/** What tabs of this browser record. */
+let locks: LockInfo[];
 let requests: ServerRequest[];
 let messages: InstructionMessage[];
 
@@ -42,6 +44,8 @@ beforeEach(() => {
   phone.getPosition = async () => ({ coords: { ...here }, timestamp: Date.now() }) as GeolocationPosition;
   useDevice(phone);
   here.accuracy = 5;
+  locks = [];
+  vi.spyOn(navigator.locks, 'query').mockImplementation(async () => ({ held: locks }));
   requests = [];
   messages = [];
   registerFake('controllerApp', { send: (request) => void requests.push(request) });
@@ -61,6 +65,7 @@ afterEach(() => {
   lookup('TreeStore').clearAppData();
   setLocalConfig('vexa', {});
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 const isRecording = (): boolean => document.body.classList.contains('recordPosition');
@@ -81,6 +86,12 @@ async function start(itemCode: number | number[] = VAN, ...replies: object[]): P
   await pass(2);
   answer('startTracking', ...(replies.length > 0 ? replies : [{ movementCode: 5 }]));
   await pass(2);
+}
+
+/** As at a log-in. */
+function resume(): Promise<unknown> {
+  lookup('controllerItemTracking').resumTracking();
+  return pass(0);
 }
 
 async function drive(steps = 1): Promise<void> {
@@ -155,11 +166,11 @@ test('a log-in that the service ends leaves the trip to the next one of the same
   expect([isRecording(), asked('finishTracking')]).toEqual([false, []]);
   messages = [];
   App.config.myUserCode = 2;
-  controller.resumTracking();
+  await resume();
   controller.stopTracking({ params: { abortAll: true } });
   expect(titles()).toEqual([]);
   App.config.myUserCode = ME;
-  controller.resumTracking();
+  await resume();
   expect(messages).toMatchObject([{ text: expect.stringContaining('You were recording a trip.') }]);
 });
 
@@ -170,7 +181,7 @@ test('a trip that goes on without a position doesn’t end unnoticed when the qu
   let close = (): void => {};
   panel.addListener = (_event: string, fn: () => void) => (close = fn);
   here.accuracy = 80;
-  lookup('controllerItemTracking').resumTracking();
+  await resume();
   [messages.at(-1)?.buttonConfig].flat()[0]?.callback?.(panel as never);
   await pass(10);
   expect(messages.map(({ text }) => text)).toContainEqual(expect.stringContaining('We could not find your position.'));
@@ -189,7 +200,7 @@ test('a trip whose end nobody has heard is told later, before the next one begin
   expect([isRecording(), unsentTrips.getAll().length]).toEqual([false, 1]);
 
   lookup('TreeStore').getItem(VAN)!.tracking.mirror({ userCode: ME, movementCode: 5, status: 10, distance: 0 });
-  lookup('controllerItemTracking').resumTracking();
+  await resume();
   expect(asked('finishTracking')).toEqual([]);
 
   lookup('controllerItemTracking').startTracking({ params: { itemCode: VAN, successCallback: started } });
@@ -203,19 +214,56 @@ test('a trip whose end nobody has heard is told later, before the next one begin
   expect([asked('startTracking').length, unsentTrips.getAll()]).toEqual([1, []]);
 });
 
-test('a trip that another device has ended is over here, too', async () => {
+test('a trip that another device has ended is over here, too, also when nothing has moved since', async () => {
   await start();
-  await drive(6);
+  await drive();
+  await pass(30);
+  answer('updateTracking');
+  await pass(60);
+  expect(asked('updateTracking')).toEqual([]);
+  lookup('TreeStore').getItem(VAN)!.tracking.mirror(null);
+  await pass(30);
   answer('updateTracking', { endedTrips: [String(VAN)] });
   expect([isRecording(), lookup('TreeStore').getItem(VAN)!.tracking.status]).toEqual([false, 'stopped']);
 });
 
-test('a trip that only the service knows is lost', () => {
-  lookup('TreeStore').getItem(VAN)!.tracking.mirror({ userCode: ME, movementCode: 5, status: 10, distance: 3 });
-  lookup('controllerItemTracking').resumTracking();
+test('whether a trip that only the service knows is lost, is for the service to say', async () => {
+  const { tracking } = lookup('TreeStore').getItem(VAN)!;
+  tracking.mirror({ userCode: ME, movementCode: 5, status: 10, distance: 3 });
+  await resume();
   const [lost] = asked('finishTracking');
   expect(lost).toMatchObject({ itemCode: VAN, movementCode: 5, save: false });
   expect(lost).not.toHaveProperty('distance');
+  answer('finishTracking');
+  expect(tracking.active).toBe(true);
+});
+
+test('a start that is refused, since another device records already, leaves that trip on the item', async () => {
+  const { tracking } = lookup('TreeStore').getItem(VAN)!;
+  lookup('controllerItemTracking').startTracking({ params: { itemCode: VAN, successCallback: started } });
+  await pass(2);
+  tracking.mirror({ userCode: ME, movementCode: 5, status: 10, distance: 3 });
+  answer('startTracking', { success: false, trackingAlreadyActive: [{ userCode: ME }] });
+  await pass(2);
+  expect([isRecording(), tracking.active, tracking.distance]).toEqual([false, true, 3000]);
+});
+
+test('nobody is asked about a trip that another tab records, and an answer that comes late ends nothing', async () => {
+  const recording: LockInfo[] = [{ name: 'vexa.com.app.itemTracking' }];
+  await start();
+  await drive();
+  lookup('controllerItemTracking').stopTracking({ params: { interruptAll: true } });
+  messages = [];
+  locks = recording;
+  await resume();
+  expect([messages, asked('finishTracking')]).toEqual([[], []]);
+  locks = [];
+  await resume();
+  const [, no] = [messages.at(-1)?.buttonConfig].flat();
+  locks = recording;
+  no?.callback?.(panel as never);
+  await pass(1);
+  expect(asked('finishTracking')).toEqual([]);
 });
 
 test('developers read why a position was left out, until the trip is over', async () => {

@@ -175,7 +175,9 @@ export class TripRun {
     const end = story.trackHistory.length;
     // Only what the service has begun to record has a code.
     const known = tracks.filter(({ movementCode }) => movementCode !== undefined);
-    if (known.length === 0 || points.length === 0) return;
+    // The tree may have heard that another device has ended one.
+    const isDoubtful = known.some((track) => track.running && !findItem(track)?.isTracking());
+    if (known.length === 0 || (points.length === 0 && !isDoubtful)) return;
     logTrip('_submitTrackingData', `sending trackings ${story.startIndexNotSubmitted} to ${end} to server`);
     story.rollerSubmitEventTime = now();
     switchRandomDirection();

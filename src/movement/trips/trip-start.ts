@@ -43,7 +43,9 @@ function onFirstFix(recorder: TripRecorder, isFound: boolean): void {
 
 function refuse(recorder: TripRecorder, track: Track): void {
   recorder.tracks.delete(String(track.itemCode));
-  findItem(track)?.stopTracking();
+  const item = findItem(track);
+  // The refusal may have brought the trip that is running.
+  if (!item?.isTracking()) item?.stopTracking();
   track.successCallback?.(false);
 }
 
