@@ -120,6 +120,6 @@ function tellRefusal(answer: ClientAnswer & MovementAnswer): void {
     return;
   }
   const key = 'item.position.record.alreadyRunning';
-  const name = lookup('TreeStore').getUser(trackingAlreadyActive[0]?.userCode)?.name ?? '';
+  const name = lookup('TreeStore').getUser(trackingAlreadyActive[0]?.userCode)?.name || text('somebody');
   alert({ ui: 'decline', title: text(`${key}.title`), msg: text(`${key}.text`, [name]) });
 }
