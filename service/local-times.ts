@@ -1,4 +1,4 @@
-import { clockOf, WallClock } from '../src/model/wall-clock.ts';
+import { clockOf, findClock, WallClock } from '../src/model/wall-clock.ts';
 import { serverTime } from './times.ts';
 
 /** The clock that somebody's local times are read from. */
@@ -11,8 +11,8 @@ export interface LocalClock {
 export function readTimezone(value: unknown): LocalClock {
   const { name, offset } = (value ?? {}) as { name?: unknown; offset?: unknown };
   const zone = String(name ?? 'UTC');
-  const clock = clockOf(zone);
-  if (clock.zone === zone) return { zone, clock };
+  const clock = findClock(zone);
+  if (clock) return { zone, clock };
   const minutes = Number(offset) || 0;
   return { zone: 'UTC', clock: new WallClock(() => minutes, 'UTC') };
 }

@@ -76,6 +76,8 @@ function offsetAtWallTime(zone: string, date: Date): number {
 
 /** By zone, then by days since 1970. A repeating booking asks for every one of its days, at each load. */
 const midnightOffsets = new Map<string, Map<number, number>>();
+/** So many are kept of each zone: somebody may ask for every day up to the year 9999. */
+const MOST_DAYS = 10_000;
 
 function offsetAtMidnight(zone: string, day: number): number {
   let days = midnightOffsets.get(zone);
@@ -86,6 +88,7 @@ function offsetAtMidnight(zone: string, day: number): number {
   let offset = days.get(day);
   if (offset === undefined) {
     offset = readOffset(zone, day * DAY);
+    if (days.size >= MOST_DAYS) days.clear();
     days.set(day, offset);
   }
   return offset;

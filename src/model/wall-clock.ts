@@ -69,24 +69,31 @@ export const plainClock = new WallClock(() => 0, 'UTC');
 
 const deviceClock = new WallClock((instant) => -new Date(instant).getTimezoneOffset());
 
+/** By its name in small letters, so that there is one clock for a zone however clients write it. */
 const zoneClocks = new Map<string, WallClock>();
 
 /** The clock of a zone; the device's own when none is given or the device doesn't know it. */
 export function clockOf(zone?: string): WallClock {
-  if (!zone) return deviceClock;
-  let clock = zoneClocks.get(zone);
-  if (!clock) {
-    clock = isZone(zone) ? new WallClock((instant) => zoneOffset(zone, instant), zone) : deviceClock;
-    zoneClocks.set(zone, clock);
-  }
+  return (zone && findClock(zone)) || deviceClock;
+}
+
+/** Nothing is kept of a zone that doesn't exist: anybody can make up names. */
+export function findClock(zone: string): WallClock | undefined {
+  const key = zone.toLowerCase();
+  const known = zoneClocks.get(key);
+  if (known) return known;
+  const name = findName(zone);
+  if (name === undefined) return undefined;
+  const clock = new WallClock((instant) => zoneOffset(name, instant), name);
+  zoneClocks.set(key, clock);
   return clock;
 }
 
-function isZone(zone: string): boolean {
+/** What the device calls a zone, which may have several names. */
+function findName(zone: string): string | undefined {
   try {
-    new Intl.DateTimeFormat('en', { timeZone: zone });
-    return true;
+    return new Intl.DateTimeFormat('en', { timeZone: zone }).resolvedOptions().timeZone;
   } catch {
-    return false;
+    return undefined;
   }
 }
