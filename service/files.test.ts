@@ -109,6 +109,14 @@ test('a photo that lost its end is taken as far as it can be seen', async () => 
   expect(await status(address, `/kvi/temp/${added.temp_file}`)).toBe(200);
 });
 
+test('a small file that needs much memory is no picture, a large photo is', async () => {
+  const { app } = await startService();
+  const drawing = sharp({ create: { width: 6000, height: 6000, channels: 3, background: 'red' } });
+  const add = (file: Buffer) => app.service.pictures.addTemporary(file);
+  expect(await add(await drawing.clone().png().toBuffer())).toBeUndefined();
+  expect(await add(await drawing.clone().jpeg().toBuffer())).toBeDefined();
+});
+
 test('a temporary picture moves to its record, and only such a picture', async () => {
   const { app, address } = await startService();
   const client = new TestClient(address);

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type Sharp } from 'sharp';
+import { InTurn } from './in-turn.ts';
 import { randomToken } from './secrets.ts';
 
 /** The folders under kvi/. Each has a small and a large version of every picture. */
@@ -19,6 +20,9 @@ const SMALL = 240;
 const LARGE = 1280;
 const FORMATS = ['jpeg', 'png', 'webp', 'gif', 'heif', 'tiff'];
 const DAY = 24 * 60 * 60 * 1000;
+/** Pixels. Only a JPEG is made smaller while it is unpacked, all others are in memory as a whole. */
+const LARGEST = 30_000_000;
+const LARGEST_JPEG = 100_000_000;
 
 /**
  * The pictures that people upload. What is kept is drawn anew from the upload, without the place and time that a phone
@@ -118,13 +122,20 @@ export function readCropInfo(value: unknown): CropInfo | undefined {
   return isCut ? { scale: Number(scale), x: Number(x), y: Number(y) } : undefined;
 }
 
-/** Upright, cut, no larger than it is shown. */
-async function read(bytes: Buffer, crop?: CropInfo): Promise<Buffer | undefined> {
+const uploads = new InTurn();
+
+/** Upright, cut, no larger than it is shown. One at a time: a small file may need a lot of memory. */
+function read(bytes: Buffer, crop?: CropInfo): Promise<Buffer | undefined> {
+  return uploads.run('', () => draw(bytes, crop));
+}
+
+async function draw(bytes: Buffer, crop?: CropInfo): Promise<Buffer | undefined> {
   try {
     const { format } = await sharp(bytes).metadata();
     if (!FORMATS.includes(format)) return undefined;
+    const limitInputPixels = format === 'jpeg' ? LARGEST_JPEG : LARGEST;
     // A photo that lost its end is shown by browsers, so it is taken as far as it can be seen.
-    let picture = sharp(bytes, { limitInputPixels: 100_000_000, failOn: 'none' }).autoOrient();
+    let picture = sharp(bytes, { limitInputPixels, failOn: 'none' }).autoOrient();
     if (crop) picture = cut(picture, await sizeOf(picture), crop);
     return await encode(picture.resize({ width: LARGE, height: LARGE, fit: 'inside', withoutEnlargement: true }));
   } catch {
