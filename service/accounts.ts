@@ -29,6 +29,8 @@ export interface User {
   sampleAcceptedRev: number | null;
 }
 
+export const LONGEST_NAME = 45;
+
 /** The account that shows a demonstration: the client brings its data itself, under this code. */
 export const PREVIEW_USER = 9093;
 
@@ -97,7 +99,7 @@ export function findInvited(db: Database, email: string, name: string): { user: 
   if (known) return { user: known, isNew: false };
   const invitedKey = hashToken(emailKey(email));
   return db.change((rev) => {
-    const row = { name: name.slice(0, 45), invitedKey, joinTime: seconds(), rev, settingsRev: rev };
+    const row = { name: name.slice(0, LONGEST_NAME), invitedKey, joinTime: seconds(), rev, settingsRev: rev };
     const sql = 'SELECT * FROM users WHERE invitedKey = ?';
     const user = db.get<User>(sql, invitedKey) ?? getUser(db, db.insert('users', row))!;
     return { user, isNew: true };

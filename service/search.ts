@@ -1,5 +1,7 @@
 import type { Answer } from '../src/core/protocol.ts';
+import { LONGEST_NAME } from './accounts.ts';
 import type { UserCall } from './calls.ts';
+import type { Params } from './params.ts';
 
 /**
  * What one kind of search finds, a page at a time: a file in searches/, named for the `mode` that the client asks for.
@@ -43,6 +45,11 @@ export function inFoundOrder<Row extends object>(
 export function readCodes({ params }: UserCall, name: string): string | null {
   const codes = params.json(name);
   return Array.isArray(codes) ? JSON.stringify(codes.map(Number).filter(Number.isSafeInteger)) : null;
+}
+
+/** What is searched for, as text to compare names with. It is cut first: one text with many accents takes seconds. */
+export function readSearched(params: Params): string {
+  return toComparable(params.text('s').trim().slice(0, LONGEST_NAME));
 }
 
 /** Accents and capitals make no difference. */

@@ -47,9 +47,12 @@ export function pageLanguage(params: Params, tags: string[]): LanguageCode {
   return toLanguageCode(params.number('langCode')) ?? acceptedLanguage(tags);
 }
 
+/** Nobody reads more languages; looking them up takes a while. */
+const MOST_TAGS = 50;
+
 /** The tags of an "Accept-Language" header, the preferred one first. */
 export function acceptedTags(header: string | undefined): string[] {
-  const entries = (header ?? '').split(',').map((entry) => {
+  const entries = (header ?? '').split(',', MOST_TAGS).map((entry) => {
     const [tag, quality] = entry.trim().split(/\s*;\s*q\s*=\s*/);
     return { tag: tag ?? '', quality: quality === undefined ? 1 : Number(quality) || 0 };
   });

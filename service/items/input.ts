@@ -23,6 +23,7 @@ export function readTitle(value: unknown, longest: number): string {
 /** Line breaks have room of their own, as in the field: there may be as many of them as of other characters. */
 export function readText(value: unknown, longest: number): string {
   const text = value === null || value === undefined ? '' : String(value);
+  if (text.length > 3 * longest) throw new Refused();
   const breaks = text.match(/\r\n?|\n/g)?.length ?? 0;
   if (text.length - breaks > longest || breaks > longest) throw new Refused();
   return text;

@@ -3,7 +3,7 @@ import type { FoundItem } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import type { UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
-import { type Search, toComparable } from '../search.ts';
+import { readSearched, type Search, toComparable } from '../search.ts';
 import type { Position } from './input.ts';
 import { IS_FULL, type ItemRow, settingsOf } from './item.ts';
 import { isReleased, previewItem } from './preview.ts';
@@ -32,7 +32,7 @@ export function searchPublicItems(mode: 'item' | 'wish'): Search {
 }
 
 function findCandidates({ params, user, service: { db } }: UserCall, isWish: boolean): Candidate[] {
-  const words = toComparable(params.text('s')).split(/\s+/).filter(Boolean);
+  const words = readSearched(params).split(/\s+/).filter(Boolean);
   const [lat, lng] = [params.number('pLat'), params.number('pLng')];
   const place = lat === undefined || lng === undefined ? guessPlace(db, user) : { lat, lng };
   return db

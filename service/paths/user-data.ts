@@ -1,5 +1,5 @@
 import type { Answer, LanguageAnswer, UserDataAnswer } from '../../src/core/protocol.ts';
-import { getUser, PREVIEW_USER, type User } from '../accounts.ts';
+import { getUser, LONGEST_NAME, PREVIEW_USER, type User } from '../accounts.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { showPerson } from '../items/members.ts';
 import { userPath } from '../path.ts';
@@ -7,8 +7,6 @@ import { userSettings } from '../people.ts';
 import { readCropInfo } from '../pictures.ts';
 import { rankSharing } from '../sharing-performance.ts';
 import { language, toLanguageCode } from '../texts.ts';
-
-const LONGEST_NAME = 45;
 
 /** What users change about themselves. */
 export default userPath('userData', {

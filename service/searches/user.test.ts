@@ -52,3 +52,11 @@ test('nobody finds out where somebody is, or who was only invited', async () => 
     expect(searchResults[0]!.distance).toBe(searchResults[1]!.distance);
   }
 });
+
+test('a text that takes long to compare keeps nobody waiting', async () => {
+  const mia = await TestUser.signUp(await startService(), 'Mia');
+  const s = `mia${'\u0301\u0323'.repeat(150_000)}`;
+  for (const mode of ['user', 'item', 'wish']) {
+    expect(await mia.ask('search', { mode, s })).toMatchObject({ success: true });
+  }
+});

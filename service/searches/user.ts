@@ -3,7 +3,7 @@ import type { FoundPerson } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { isReserved, rememberFound } from '../acquaintances.ts';
 import type { UserCall } from '../calls.ts';
-import { type Search, toComparable } from '../search.ts';
+import { readSearched, type Search, toComparable } from '../search.ts';
 
 /** People by a part of their name, the nearest first. */
 export default {
@@ -19,7 +19,7 @@ export default {
 type Found = FoundPerson & Pick<User, 'userCode'>;
 
 function findPeople({ params, user, service: { db } }: UserCall): Found[] {
-  const searched = toComparable(params.text('s').trim());
+  const searched = readSearched(params);
   if (!searched) return [];
   const ignored = new Set([params.json('ignore')].flat().map(Number));
   const position = [params.number('pLat') ?? user.lat, params.number('pLng') ?? user.lng] as const;
