@@ -9,8 +9,8 @@ import { isHiddenAs } from './viewer.ts';
 /** So many entries are carried out as a whole: nobody else is answered meanwhile. */
 const MOST_AT_ONCE = 50;
 
-export function refuseTooMany(entries: readonly unknown[]): void {
-  if (entries.length > MOST_AT_ONCE) throw new Refused();
+export function refuseTooMany(entries: readonly unknown[], most = MOST_AT_ONCE): void {
+  if (entries.length > most) throw new Refused();
 }
 
 /** A name or a title: without one there is nothing to call the record by. */
@@ -42,8 +42,14 @@ export function readNumber(value: unknown): number {
   return number;
 }
 
+/** So many people or items fit into a request. */
+export const MOST_CODES = 1000;
+
+/** Each code once. */
 export function readCodes(list: unknown): number[] {
-  return (Array.isArray(list) ? list : []).map((code) => readNumber(code));
+  const codes = [...new Set((Array.isArray(list) ? list : []).map((code) => readNumber(code)))];
+  refuseTooMany(codes, MOST_CODES);
+  return codes;
 }
 
 /** A value that comes as JSON or, within a list that came as JSON, as it is. */
@@ -93,7 +99,7 @@ export function readSharers(
 ): number[] {
   if (!Array.isArray(value) || value.length === 0) return others();
   const members = db.all<MemberRow>('SELECT * FROM members WHERE itemCode = ?', itemCode);
-  const codes = value.map(Number);
+  const codes = readCodes(value);
   if (codes.includes(ALL)) return activeMembers(db, itemCode);
   const sharers = codes.map((code) => members.find((member) => isHiddenAs(member, code))?.userCode ?? code);
   const allowed = new Set([...before, ...members.filter(isExpected).map(({ userCode }) => userCode)]);

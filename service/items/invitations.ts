@@ -7,6 +7,7 @@ import { escapeMarkup } from '../html.ts';
 import { writeMail } from '../mails.ts';
 import { text } from '../texts.ts';
 import { countWithin } from '../throttle.ts';
+import { MOST_CODES, refuseTooMany } from './input.ts';
 import type { ItemRow } from './item.ts';
 import { inviteMembers } from './members.ts';
 
@@ -15,6 +16,13 @@ export interface Chosen {
   userCode?: unknown;
   name?: unknown;
   id?: unknown;
+}
+
+/** The people that a form names. */
+export function readPeople(list: unknown): Chosen[] {
+  const people = Array.isArray(list) ? list : [];
+  refuseTooMany(people, MOST_CODES);
+  return people.map((person) => ({ ...person }));
 }
 
 /** By their addresses. */

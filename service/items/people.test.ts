@@ -350,3 +350,16 @@ test('only so many people are invited by their addresses in a day, but any numbe
   expect(added).toMatchObject({ success: true });
   expect(added.errors).toBeUndefined();
 });
+
+test('a request holds each code once, and a thousand at most', async () => {
+  const running = await startService();
+  const [mia, ben] = [await TestUser.signUp(running, 'Mia'), await TestUser.signUp(running, 'Ben')];
+  const itemCode = await shareItem(mia, [ben]);
+  const remove = (codes: number[]) =>
+    mia.ask('itemUserData', { action: 'delete', itemCode, users: JSON.stringify(codes) });
+  const strangers = Array.from({ length: 1001 }, (_, index) => 1_000_000 + index);
+  expect(await remove(strangers)).toMatchObject({ success: false });
+  const users = JSON.stringify(strangers.map((userCode) => ({ userCode })));
+  expect(await mia.ask('itemUserData', { action: 'add', itemCode, users })).not.toHaveProperty('errors');
+  expect(await remove(new Array(5000).fill(ben.userCode))).toMatchObject({ success: true });
+});

@@ -116,7 +116,8 @@ function approvalAfter({ isPublic, isApproved }: ItemSettings, wanted: ItemSetti
 function readReceivers(db: Database, { itemCode, userCode }: ItemRow, settings: ItemSettings): number[] {
   const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND request_accepted = 1';
   const members = db.all<{ userCode: number }>(sql, itemCode).map((member) => member.userCode);
-  const receivers = members.filter((code) => settings.valuePricePerReceiver.map(Number).includes(code));
+  const chosen = new Set(settings.valuePricePerReceiver.map(Number));
+  const receivers = members.filter((code) => chosen.has(code));
   return receivers.length === 1 && receivers[0] === userCode ? [] : receivers;
 }
 

@@ -4,7 +4,7 @@ import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { addToGroup, listGroupUsers, removeFromGroup } from '../items/groups.ts';
 import { readCodes, readNumber } from '../items/input.ts';
-import { type Chosen, invite } from '../items/invitations.ts';
+import { invite, readPeople } from '../items/invitations.ts';
 import { administeredItem, getItem, getMember, type ItemRow, settingsOf } from '../items/item.ts';
 import { inviteMember, inviteMembers, linkMember, unlinkMember, withoutBanned } from '../items/members.ts';
 import { isReleased } from '../items/preview.ts';
@@ -32,8 +32,7 @@ function add(call: UserCall): PeopleAnswer {
   const codes = params.has('items') ? readCodes(params.json('items')) : [params.number('itemCode')];
   const items = codes.map((itemCode) => administeredItem(db, itemCode, user).item);
   const groups = readCodes(params.json('groups'));
-  const users = params.json('users');
-  const people = (Array.isArray(users) ? users : []).map((person): Chosen => ({ ...person }));
+  const people = readPeople(params.json('users'));
   const errors = db.change(() => {
     for (const group of groups) addGroup(call, items, group);
     return invite(call, items, people);

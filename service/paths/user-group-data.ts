@@ -12,7 +12,7 @@ import {
   removeGroup,
 } from '../items/groups.ts';
 import { readCodes, readNumber } from '../items/input.ts';
-import { type Chosen, reach } from '../items/invitations.ts';
+import { reach, readPeople } from '../items/invitations.ts';
 import { administeredItem } from '../items/item.ts';
 import { userPath } from '../path.ts';
 import { explained } from '../refusals.ts';
@@ -52,8 +52,7 @@ function add(call: UserCall): PeopleAnswer {
     addToGroup(db, userGroupCode, { items });
     return { success: true };
   }
-  const users = params.json('users');
-  const people = (Array.isArray(users) ? users : []).map((person): Chosen => ({ ...person }));
+  const people = readPeople(params.json('users'));
   const before = listGroupUsers(db, userGroupCode, true);
   const errors = reach(call, getGroup(db, userGroupCode).name, people, (userCodes) => {
     addToGroup(db, userGroupCode, { users: userCodes });
