@@ -1,5 +1,6 @@
 import { DAY, HOUR, MINUTE, now, today } from '../base/clock.ts';
 import { getNiceTime, startOfDay } from './dates.ts';
+import { text } from './texts.ts';
 
 /** Whether a time begins and ends at midnight: then its clock times say nothing. */
 export function isInWholeDays(from: Date, to: Date): boolean {
@@ -21,7 +22,11 @@ export function writeLength(from: Date, to: Date, mostUnits = 2, shortStyle = fa
   return getNiceTime(new Date(end), new Date(start), units, false, { shortStyle });
 }
 
-const writeFromNow = (span: number): string => getNiceTime(new Date(now() + span), undefined, 1, true);
+/** Reads the clock once: a moment later, "in 2 hours" would be "in 1 hour". */
+function writeFromNow(span: number): string {
+  const time = now();
+  return getNiceTime(new Date(time + span), new Date(time), 1, true);
+}
 
 /** In one unit, to the nearest: "in 2 hours" is closer to 1 h 59 min than "in 1 hour". */
 export function writeTimeUntil(date: Date): string {
@@ -34,6 +39,7 @@ export function writeTimeUntil(date: Date): string {
 /** Days are counted by midnights, not by hours: some are shorter than others. */
 export function writeDaysUntil(date: Date): string {
   const days = Math.round((startOfDay(date).getTime() - startOfDay(today()).getTime()) / DAY);
+  if (days === 0) return text('today').toLocaleLowerCase();
   // Half a month more, since only whole ones are written.
   return writeFromNow((days < 31 ? days : days + 14) * DAY);
 }
