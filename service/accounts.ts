@@ -5,6 +5,7 @@ import { type Database, seconds } from './database.ts';
 import { noteAdded } from './events.ts';
 import { samplePeople } from './sample/sample-people.ts';
 import { hashToken } from './secrets.ts';
+import { toLanguageCode } from './texts.ts';
 
 /** A person, as the database keeps it. */
 export interface User {
@@ -18,6 +19,8 @@ export interface User {
   /** 1: looks after the organisation's groups of people. */
   tenantAdmin: number;
   langCode: number;
+  /** 1: he has chosen it in his settings. */
+  langChosen: number;
   joinTime: number;
   settings: string;
   lat: number | null;
@@ -87,10 +90,18 @@ export function addUser(db: Database, { email, ...user }: NewUser): User {
   });
 }
 
-/** The service writes to him in the language that he last used. */
-export function rememberLanguage(db: Database, user: User, langCode: LanguageCode): void {
-  if (user.langCode === langCode) return;
-  db.run('UPDATE users SET langCode = ? WHERE userCode = ?', langCode, user.userCode);
+/** What he has chosen in his settings; nobody else's language holds on every page. */
+export function chosenLanguage({ langChosen, langCode }: User): LanguageCode | undefined {
+  return langChosen === 1 ? toLanguageCode(langCode) : undefined;
+}
+
+/** The service talks to him in the language that he has chosen, or else last used. Answers which one his page speaks. */
+export function rememberLanguage(db: Database, user: User, ofPage: LanguageCode): LanguageCode {
+  const chosen = chosenLanguage(user);
+  if (!chosen && user.langCode !== ofPage) {
+    db.run('UPDATE users SET langCode = ? WHERE userCode = ?', ofPage, user.userCode);
+  }
+  return chosen ?? ofPage;
 }
 
 /** The person behind an address. Who has no account yet waits for one under the name that he was invited by. */

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import type { LanguageCode } from '../src/core/protocol.ts';
 import { addUser } from './accounts.ts';
 import { seconds } from './database.ts';
 import { hashToken } from './secrets.ts';
-import { PASSWORD, startService, synced, TestClient, TestUser } from './testing/client.ts';
+import { codeFor, PASSWORD, startService, synced, TestClient, TestUser } from './testing/client.ts';
+import { language } from './texts.ts';
 import { newVersionFor } from './versions.ts';
 
 const EMAIL = 'nora@example.org';
@@ -28,21 +30,44 @@ test.each([
   },
 );
 
-test('texts come only when the client has others, and follow the language', async () => {
+test("texts come only when the client has others, in the page's language as long as nobody has chosen one", async () => {
   const { app, address } = await startService();
   const client = new TestClient(address);
   await client.signUp({ app }, EMAIL, 'abcd');
-  const { langObject } = (await client.send('userData', { action: 'changeLang', langCode: 2 })) as never;
-  const { version: langVersion, lang } = langObject as { version: string; lang: Record<string, string> };
-  expect(lang.yes).toBe('Ja');
-  const known = { langVersion, langCode: 2 };
-  expect((await client.send('bin/appConfig', known)).config).not.toHaveProperty('lang');
-  expect((await client.send('bin/appConfig', { ...known, langCode: 3 })).config?.lang?.lang.yes).toBe('Oui');
+  const start = async (langCode: LanguageCode) => {
+    const langVersion = language(langCode).version;
+    return (await client.send('bin/appConfig', { appStatus: 2, langCode, langVersion })).config?.lang?.langCode;
+  };
+  const logIn = async (langCode: LanguageCode) => {
+    await client.logIn(EMAIL, 'abcd');
+    const init = { action: 'init', email: EMAIL, langVersion: language(langCode).version };
+    return (await client.send('account', init)).config?.lang?.langCode;
+  };
+  const mailed = async () => {
+    await client.send('account', { action: 'add', email: EMAIL, pw: 'abcd', langCode: 1 });
+    return app.service.outbox.mails[0]!.subject;
+  };
+  const known = { appStatus: 2, langVersion: language(2).version, langCode: 3 };
+  expect((await client.send('bin/appConfig', known)).config?.lang?.lang.yes).toBe('Oui');
+  expect([await start(3), await logIn(2), await mailed()]).toEqual([
+    undefined,
+    undefined,
+    'Ein neues Passwort für Korvalta',
+  ]);
 
-  // A page that speaks German goes on in German, whatever the account was used in before.
-  await client.logIn(EMAIL, 'abcd');
-  const { config } = await client.send('account', { action: 'init', email: EMAIL, langVersion });
-  expect(config).toEqual({});
+  await client.send('userData', { action: 'changeLang', langCode: 4 });
+  expect([await start(1), await start(4), await logIn(2), await logIn(4)]).toEqual([4, undefined, 4, undefined]);
+  expect(await mailed()).toBe('Una contraseña nueva para Korvalta');
+  const confirmation = { action: 'confirm', confirmationCode: codeFor(app, EMAIL), pw: 'abcd', langCode: 1 };
+  expect((await client.send('account', confirmation)).config?.lang?.langCode).toBe(4);
+});
+
+test("who isn't known yet is spoken to in the language of the page, whatever the browser prefers", async () => {
+  const { app, address } = await startService();
+  const client = new TestClient(address);
+  expect(await client.send('eula', { langCode: 2 })).toMatchObject({ data: expect.stringContaining('Konto') });
+  await client.send('account', { action: 'add', email: EMAIL, pw: 'abcd', langCode: 2 });
+  expect(app.service.outbox.mails[0]!.subject).toBe('Dein Code für Korvalta');
 });
 
 test('the start of somebody who has logged in brings his tree; a refused one, and a start after a log-out, none', async () => {

@@ -661,4 +661,8 @@ export const schema: readonly string[] = [
   `
   CREATE INDEX runningTrips ON movements (itemCode) WHERE tracking = 1;
   `,
+  `
+  -- 1: langCode was chosen in the settings. Otherwise it follows the page.
+  ALTER TABLE users ADD COLUMN langChosen INTEGER NOT NULL DEFAULT 0;
+  `,
 ];

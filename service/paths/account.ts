@@ -1,5 +1,6 @@
 import type { AccountAnswer, Answer } from '../../src/core/protocol.ts';
 import {
+  chosenLanguage,
   deleteUser,
   emailKey,
   findUser,
@@ -110,10 +111,10 @@ function init(call: Call): AccountAnswer {
     if (token?.user.userCode !== user.userCode) throw new Refused();
     startSession(call, token.login);
   }
-  // A page that has its texts goes on in their language, wherever the account was used before.
+  // A page that has its texts goes on in their language, wherever the account was used before, unless he has chosen one.
   const spoken = languageOfVersion(call.params.value('langVersion'));
-  if (spoken) rememberLanguage(db, user, spoken);
-  const config = spoken ? {} : { lang: language(toLanguageCode(user.langCode) ?? 1) };
+  const langCode = spoken ? rememberLanguage(db, user, spoken) : (toLanguageCode(user.langCode) ?? 1);
+  const config = langCode === spoken ? {} : { lang: language(langCode) };
   return { success: true, config, sync: buildWholeTree(db, user.userCode) };
 }
 
@@ -145,14 +146,16 @@ async function confirm(call: Call): Promise<AccountAnswer> {
     code: params.text('confirmationCode'),
     password: params.text('pw'),
   };
-  const confirmed = await confirmSignUp(service, claim, pageLanguage(params, languages));
+  const ofPage = pageLanguage(params, languages);
+  const confirmed = await confirmSignUp(service, claim, ofPage);
   if (!('user' in confirmed)) return { success: false, ...confirmed };
   const { user, newUser } = confirmed;
+  const langCode = chosenLanguage(user) ?? ofPage;
   return {
     success: true,
     aid: enter(call, user),
     newUser,
-    config: {},
+    config: langCode === ofPage ? {} : { lang: language(langCode) },
     sync: buildWholeTree(service.db, user.userCode),
   };
 }

@@ -11,7 +11,7 @@ import { userConfig } from '../people.ts';
 import { hashToken } from '../secrets.ts';
 import { addLogin, endLogin, rememberClient } from '../sessions.ts';
 import { buildWholeTree } from '../sync.ts';
-import { acceptedLanguage, acceptedTags, language, toLanguageCode } from '../texts.ts';
+import { acceptedTags, language, pageLanguage } from '../texts.ts';
 import { newVersionFor } from '../versions.ts';
 
 /** The first request of every start: settings, code lists and texts, and to those who are logged in their tree. */
@@ -42,8 +42,8 @@ export default openPath('bin/appConfig', async (call): Promise<AppConfigAnswer> 
 function configure({ params, service, ...call }: Call, user?: User): AppConfigAnswer {
   const deviceLanguage = params.value('accept-language');
   const tags = deviceLanguage === undefined ? call.languages : acceptedTags(deviceLanguage);
-  const langCode = toLanguageCode(params.number('langCode')) ?? acceptedLanguage(tags);
-  if (user) rememberLanguage(service.db, user, langCode);
+  const ofPage = pageLanguage(params, tags);
+  const langCode = user ? rememberLanguage(service.db, user, ofPage) : ofPage;
 
   const lang = language(langCode);
   const config = appConfiguration(langCode, tags, service.settings);

@@ -56,7 +56,9 @@ function config({ params, service: { db }, user }: UserCall): Answer {
 function changeLang({ params, service: { db }, user }: UserCall): LanguageAnswer {
   const langCode = toLanguageCode(params.number('langCode'));
   if (!langCode) throw new Refused();
-  db.run('UPDATE users SET langCode = ? WHERE userCode = ?', langCode, user.userCode);
+  // Everybody gets into the preview account: it goes on speaking as the page does.
+  const langChosen = user.userCode === PREVIEW_USER ? 0 : 1;
+  db.run('UPDATE users SET langCode = ?, langChosen = ? WHERE userCode = ?', langCode, langChosen, user.userCode);
   return { success: true, langObject: language(langCode) };
 }
 

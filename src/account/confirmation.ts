@@ -9,7 +9,7 @@ import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { activateAccount, setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
-import { setAppLanguage } from '../core/language.ts';
+import { borrowLanguage } from '../core/language.ts';
 import type { AccountAnswer } from '../core/protocol.ts';
 import { AppRes, text, textMarkup } from '../core/texts.ts';
 import { tellUnanswered } from '../core/unanswered.ts';
@@ -185,7 +185,7 @@ export class ViewConfirmation extends Panel {
     const { email: uid = '', rememberPassword = false } = this.viewConfig;
     const remember = device.deviceReady || rememberPassword;
     activateAccount({ aid, uid, authBy: App.config.authenticateBy, remember, newUser });
-    if (config?.lang) setAppLanguage(config.lang);
+    if (config?.lang) borrowLanguage(config.lang);
     lookup('TreeStore').initTree(sync, () => {
       dispatch({ controller: 'startApp', action: 'startApp', anim: { type: 'cube', direction: 'left' }, newUser });
       this.setWaiting(false);

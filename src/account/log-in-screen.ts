@@ -10,7 +10,7 @@ import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { activateAccount, setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
-import { setAppLanguage } from '../core/language.ts';
+import { borrowLanguage } from '../core/language.ts';
 import { writeTimeUntil } from '../core/lengths.ts';
 import type { AccountAnswer, LicenceAnswer, RememberedUser } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
@@ -268,7 +268,7 @@ export class ViewWelcomeWeb extends Panel {
       const newUser = answer.sync?.data.some(({ code, object }) => code === 0 && object.name === '');
       activateAccount({ aid, uid, authBy: USER_IDENTIFICATION_WEB, remember, newUser });
       dispatch({ controller: 'controllerOfflineStore', action: 'initStore', data: answer });
-      if (answer.config?.lang) setAppLanguage(answer.config.lang);
+      if (answer.config?.lang) borrowLanguage(answer.config.lang);
       lookup('TreeStore').initTree(answer.sync, () =>
         dispatch({ controller: 'startApp', action: 'startApp', anim: { type: 'cube', direction: 'left' } }),
       );

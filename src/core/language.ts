@@ -3,6 +3,26 @@ import { StoreLocalStorage } from './storage.ts';
 import { AppRes, type Language } from './texts.ts';
 
 const KEY = 'vexa.com.app.language';
+/** What the page spoke before somebody logged in who has chosen another language. */
+const OF_PAGE = 'vexa.com.app.language.page';
+
+/**
+ * Takes the texts of a log-in or a start. When they are in another language, the user has chosen it for his account:
+ * after his log-out the page speaks its own again.
+ */
+export function borrowLanguage(language: Language): void {
+  const isOther = AppRes.langCode !== undefined && AppRes.langCode !== language.langCode;
+  if (isOther && !StoreLocalStorage.getItem(OF_PAGE)) {
+    StoreLocalStorage.setItem(OF_PAGE, StoreLocalStorage.getItem(KEY));
+  }
+  setAppLanguage(language);
+}
+
+export function giveLanguageBack(): void {
+  const language = StoreLocalStorage.getItem<Language>(OF_PAGE);
+  StoreLocalStorage.removeItem(OF_PAGE);
+  if (language) setAppLanguage(language);
+}
 
 /** Takes the texts that the service has sent, and keeps them for the next start. */
 export function setAppLanguage(language: Language): void {

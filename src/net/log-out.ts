@@ -7,6 +7,7 @@ import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
+import { giveLanguageBack } from '../core/language.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
 import { readTypedText } from '../core/typed-text.ts';
@@ -127,6 +128,7 @@ function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, isLeaving
   if (!isReplaced) forgetUser();
   const end = (): void => {
     Object.assign(App.config, { aid: undefined, uid: undefined, autoLoginExternal: false });
+    if (!isReplaced) giveLanguageBack();
     // During the start there are neither settings nor texts yet: the start goes on by itself.
     if (App.config.firstScreenChosen) showWelcome();
     setAppStatus(0, !isReplaced);

@@ -3,7 +3,7 @@ import { DelayedTask } from '../base/delayed-task.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { App, page } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
-import { loadLang, setAppLanguage } from '../core/language.ts';
+import { borrowLanguage, giveLanguageBack, loadLang } from '../core/language.ts';
 import { UniversalLinks } from '../core/links.ts';
 import { getStartOptions } from '../core/local-config.ts';
 import { logError, logInfo } from '../core/log.ts';
@@ -27,6 +27,8 @@ const patience = new DelayedTask();
 /** Takes the texts of the last run and asks the service for everything else. */
 export async function launchApp(): Promise<void> {
   loadLang();
+  // Not every log-in ends with a log-out.
+  if (!(App.config.appStatus >= 2)) giveLanguageBack();
   if (getStartOptions().dev) AppRes.langVersion = undefined;
   dispatch({ controller: 'controllerOfflineStore', action: 'disableStore' });
   const autoLogin = URLHelper.get('autoLogin');
@@ -140,7 +142,7 @@ async function takeConfiguration(answer: AppConfigAnswer): Promise<void> {
   const { config, newVersion, aid, sync } = answer;
   endWaitForService();
   if (App.config.appStatus < 2) onLogOutHeard();
-  if (config?.lang) setAppLanguage(config.lang);
+  if (config?.lang) borrowLanguage(config.lang);
   if (config) setAppConfiguration(config);
   if (!device.deviceReady) guardPageLeaving();
   if (newVersion) {
