@@ -1,9 +1,8 @@
 import type { Code } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
-import { App } from '../core/app.ts';
-import { formatDate } from '../core/dates.ts';
-import { text } from '../core/texts.ts';
+import { text, textMarkup } from '../core/texts.ts';
 import { HeaderElement } from './header-element.ts';
+import { InlineInfo } from './inline-info.ts';
 import { getMemberPicture } from './member-row.ts';
 
 /** Says whose record it is, and why it can't be changed. */
@@ -19,9 +18,6 @@ export function createOwnerHeader(userCode: Code): HeaderElement {
 
 /** Above the records of a closed period. */
 export function createArchiveHeader({ fromPeriod, toPeriod }: { fromPeriod?: Date; toPeriod?: Date }): HeaderElement {
-  const write = (date?: Date): string => (date ? formatDate(date, App.config.formatDate) : '');
-  return HeaderElement.create({
-    title: text('archived'),
-    info: text('item.statistics.fromToInfo', [write(fromPeriod), write(toPeriod)]),
-  });
+  const dates = [fromPeriod, toPeriod].map((value) => InlineInfo.getMarkup({ type: 'date', value }));
+  return HeaderElement.create({ title: text('archived'), info: textMarkup('item.statistics.fromToInfo', dates) });
 }

@@ -39,7 +39,7 @@ export function describeEvent(event: ChatEvent, item: EventItem, sender: string)
     case 'movement': {
       const { distance, info } = event.newObject;
       const kind = hasMotorHours ? 'motorhours' : 'movement';
-      return status && both(`${kind}.entry.${status}`, item.writeDistance(distance), info || text('noInfo'));
+      return status && both(`${kind}.entry.${status}`, item.writeDistance(distance), info && ` (${info})`);
     }
     case 'costs': {
       const { receiver, value, info } = event.newObject;

@@ -83,7 +83,7 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
     record('ib', 0, { ...evening, bt: 1 }),
   ],
   ['<Van>: bookings start again at zero', '', record('ib', -1, { bt: 99 })],
-  ['<Van>: new trip', 'Anna has added a trip: 1,234.50\u00a0km (Not specified)', record('im', -1, { d: 1234.5 })],
+  ['<Van>: new trip', 'Anna has added a trip: 1,234.50\u00a0km', record('im', -1, { d: 1234.5 })],
   [
     '<Van>: motor hours deleted',
     'Anna has deleted 2.00 motor hours (Lake)',
