@@ -42,6 +42,12 @@ export function startOfLocalDay(time: number, zone: string, days = 0): number {
   return hourOfLocalDay(time, zone, days, 0);
 }
 
+/** Whether a clock shows the same date at two times. */
+export function isSameLocalDay(time: number, other: number, { clock }: LocalClock): boolean {
+  const dayOf = (seconds: number): number => Math.floor(clock.read(seconds * 1000) / DAY);
+  return dayOf(time) === dayOf(other);
+}
+
 /** When the clock of a zone shows an hour, some days from a time. A day on which the clocks change is no trap. */
 export function hourOfLocalDay(time: number, zone: string, days: number, hour: number): number {
   const clock = clockOf(zone);

@@ -1,8 +1,10 @@
 import type { Answer } from '../src/core/protocol.ts';
 import { type Call, Refused, type UserCall } from './calls.ts';
+import { HOUR } from './database.ts';
 import { identify } from './identity.ts';
 import { buildSync } from './sync.ts';
 import { toLanguageCode } from './texts.ts';
+import { countWithin } from './throttle.ts';
 
 type Answering<C> = (call: C) => Answer | Promise<Answer>;
 
@@ -63,9 +65,18 @@ async function answerUser(call: Call, answers: Answers<UserCall>): Promise<Answe
   const userCall = toUserCall(call);
   if (!userCall) return NOT_LOGGED_IN;
   const { params, service, sync } = userCall;
-  const answer = await answerRefused(() => answerAction(userCall, answers));
+  const answer = await answerRefused(() => {
+    refuseFlood(userCall);
+    return answerAction(userCall, answers);
+  });
   const isSynchronised = params.has('sy_ts') && !params.flag('noSync') && !answer.sync;
   return isSynchronised ? { ...answer, sync: buildSync(service.db, sync) } : answer;
+}
+
+const PICTURES_AN_HOUR = 300;
+
+function refuseFlood({ file, user, service: { db } }: UserCall): void {
+  if (file && countWithin(db, `pictures of ${user.userCode}`, PICTURES_AN_HOUR, HOUR) > 0) throw new Refused();
 }
 
 function toUserCall(call: Call): UserCall | undefined {

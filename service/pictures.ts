@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type Sharp } from 'sharp';
 import { InTurn } from './in-turn.ts';
@@ -87,8 +87,18 @@ export class Pictures {
       );
       if (!isMoved) return false;
     }
+    const time = new Date();
+    await utimes(large, time, time);
     await this.write(join(kind, 'small', name), await small(large));
     return true;
+  }
+
+  /** Removes what was kept for a record that has never been saved. */
+  async forgetUnused(kind: PictureKind, isUsed: (name: string) => boolean): Promise<void> {
+    const folder = join(this.folder, kind, 'large');
+    for (const name of await readdir(folder)) {
+      if ((await isOld(join(folder, name))) && !isUsed(name)) this.remove(kind, name);
+    }
   }
 
   remove(kind: PictureKind, name: string | null): void {
@@ -105,13 +115,19 @@ export class Pictures {
     const folder = join(this.folder, 'temp');
     for (const name of await readdir(folder)) {
       const file = join(folder, name);
-      if ((await stat(file)).mtimeMs < Date.now() - DAY) await rm(file, { force: true });
+      if (await isOld(file)) await rm(file, { force: true });
     }
   }
 }
 
+/** A file that has just gone isn't. */
+async function isOld(file: string): Promise<boolean> {
+  const found = await stat(file).catch(() => undefined);
+  return found !== undefined && found.mtimeMs < Date.now() - DAY;
+}
+
 /** Whether a name is one that the service has given: it can't lead out of its folder. */
-function isPictureName(name: string): boolean {
+export function isPictureName(name: string): boolean {
   return /^[\w-]{32}\.jpg$/.test(name);
 }
 

@@ -1,5 +1,6 @@
 import { DAY, type Database, seconds } from './database.ts';
 import { DEVICE_AGE } from './identity.ts';
+import type { Service } from './service.ts';
 import { LOGIN_ENDS, SESSION_ENDS } from './sessions.ts';
 
 /** How long rows stay that clients never see, from the time in the column. */
@@ -21,11 +22,15 @@ const ADDRESS_AGE = 28 * DAY;
 const lastTimes = new WeakMap<Database, number>();
 
 /** Once a day, what nobody needs any more goes. */
-export function tidyUp(db: Database): void {
+export function tidyUp({ db, pictures }: Pick<Service, 'db' | 'pictures'>): void {
   const time = seconds();
   if (time - (lastTimes.get(db) ?? 0) < DAY) return;
   lastTimes.set(db, time);
   removeOldRows(db);
+  const isUsed = (name: string): boolean =>
+    db.get('SELECT 1 FROM costPictures WHERE reference = ?', name) !== undefined;
+  // Others are answered meanwhile.
+  pictures.forgetUnused('cost', isUsed).catch((error) => console.error('Receipts:', error));
 }
 
 /** Answers how many rows have gone. */

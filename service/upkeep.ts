@@ -10,8 +10,9 @@ import { tidyUp } from './tidy.ts';
  * What happens by itself at some time: it's made up for as soon as somebody asks for anything. A record that can't be
  * dealt with must not keep everybody from working.
  */
-export function keepUp({ db, pictures }: Service): void {
-  for (const task of [executeDueCosts, closeFinishedBookings, hideSilentTrips, tidyUp]) {
+export function keepUp(service: Service): void {
+  const { db, pictures } = service;
+  for (const task of [executeDueCosts, closeFinishedBookings, hideSilentTrips, () => tidyUp(service)]) {
     try {
       task(db);
     } catch (error) {

@@ -4,8 +4,8 @@ import { Refused } from '../calls.ts';
 import { ADDED, CHANGED, DELETED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
-import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
-import type { Pictures } from '../pictures.ts';
+import { isSameLocalDay, type LocalClock, readLocalTime, readTimezone } from '../local-times.ts';
+import { type CostDate, dateCost, redateCost } from './cost-dates.ts';
 import { insertCost, reportCost } from './cost-records.ts';
 import {
   activeMembers,
@@ -19,12 +19,12 @@ import {
 } from './input.ts';
 import { type Membership, noteChange } from './item.ts';
 import type { CostRow, RecurringCostRow, SingleCostRow } from './lists.ts';
+import { changesPictures, type KeptPictures, type ReceiptKey, savePictures } from './receipts.ts';
 import { dateAfter, executeDueCosts, insertSingleCost } from './recurring-costs.ts';
 
 /** A cost as the form sends it, or as a client has kept it while it had no connection. */
 export type CostForm = Record<string, unknown>;
 
-const PICTURES = 5;
 /** How often a recurring cost may be due already when it's entered. */
 const MOST_DUE = 120;
 
@@ -34,22 +34,34 @@ export interface CostCode {
   costsIntervalCode?: number;
 }
 
+/** What a form has become. */
+export type SavedCost = CostCode & Pick<CostDate, 'isArchived'>;
+
 /** Enters a cost that the user has paid. */
-export function addCost(db: Database, membership: Membership, form: CostForm, pictures: KeptPictures): CostCode {
-  const { item, settings, member } = membership;
-  if (!settings.hasCosts || !(settings.hasCostsAll || membership.isAdmin)) throw new Refused();
+export function addCost(db: Database, membership: Membership, form: CostForm, pictures: KeptPictures): SavedCost {
+  const { itemCode, userCode } = membership.member;
   const clock = readTimezone(readJson(form.timezone));
-  const cost = { itemCode: item.itemCode, userCode: member.userCode, ...readCost(db, membership, form, clock) };
   const interval = readChoice(form.interval || 0, [0, 1, 2, 3, 4]);
-  if (interval) return addRecurringCost(db, { ...cost, interval, timezone: clock.zone }, form, pictures);
-  const { itemCode, userCode } = cost;
+  const fields = readCost(db, membership, form, clock);
+  if (interval || fields.costType !== PAY_OFF) refuseExpense(membership);
+  const { valuta, isArchived } = dateCost(db, { ...fields, itemCode, interval }, form, clock);
+  const cost = { ...fields, itemCode, userCode, valuta };
+  if (interval) {
+    const recurring = { ...cost, interval, timezone: clock.zone };
+    return { ...addRecurringCost(db, recurring, form, pictures), isArchived };
+  }
   const costsCode = reportCost(db, { itemCode, userCode, status: ADDED }, () => {
     noteAdded(db, 'costs', userCode);
     const code = insertCost(db, cost, seconds());
-    savePictures(db, { costsCode: code }, form, pictures);
+    savePictures(db, keyOf({ costsCode: code }), form, pictures);
     return code;
   });
-  return { costsCode };
+  return { costsCode, isArchived };
+}
+
+/** Whoever owes something can pay it, whatever is said here. */
+function refuseExpense({ settings, isAdmin }: Membership): void {
+  if (!settings.hasCosts || !(settings.hasCostsAll || isAdmin)) throw new Refused();
 }
 
 type NewCost = Omit<CostRow, 'createTime' | 'modifyTime' | 'rev'>;
@@ -67,7 +79,7 @@ function addRecurringCost(
     const row = { ...cost, firstValuta: cost.valuta, steps: 0, ...times, rev };
     noteAdded(db, 'costsInterval', cost.userCode);
     const costsIntervalCode = db.insert('costIntervals', row);
-    savePictures(db, { costsIntervalCode }, form, pictures);
+    savePictures(db, keyOf({ costsIntervalCode }), form, pictures);
     noteChange(db, cost.itemCode, rev, 'costs');
     executeDueCosts(db);
     return { costsIntervalCode };
@@ -80,58 +92,79 @@ export function changeCost(
   code: CostCode,
   form: CostForm,
   pictures: KeptPictures,
-): void {
+): SavedCost {
   const former = findCost(db, membership, code);
   if (former.userCode !== membership.member.userCode) throw new Refused();
   const clock = readTimezone(readJson(form.timezone));
-  const changes = readCost(db, membership, form, clock, former);
+  const fields = readCost(db, membership, form, clock, former);
+  if (former.costType === PAY_OFF && fields.costType !== PAY_OFF) refuseExpense(membership);
   if (isRecurring(former)) {
-    savePictures(db, code, form, pictures);
-    changeRecurringCost(db, former, changes, form, clock);
-    return;
+    savePictures(db, keyOf(code), form, pictures);
+    return { ...code, isArchived: changeRecurringCost(db, former, fields, form, clock) };
   }
   const { itemCode, userCode, costsCode } = former;
-  if (!isChanged<CostRow>(former, changes) && !changesPictures(db, code, form)) return;
-  reportCost(db, { itemCode, userCode, status: CHANGED, former }, () => {
-    writeCost(db, former, changes);
-    savePictures(db, code, form, pictures);
-    return costsCode;
-  });
+  const { valuta, isArchived, modifyTime } = redateCost(db, former, fields, form, clock);
+  const changes = { ...fields, valuta };
+  if (isChanged<CostRow>(former, changes) || changesPictures(db, keyOf(code), form, pictures)) {
+    reportCost(db, { itemCode, userCode, status: CHANGED, former }, () => {
+      writeCost(db, former, { ...changes, modifyTime });
+      savePictures(db, keyOf(code), form, pictures);
+      return costsCode;
+    });
+  }
+  return { costsCode, isArchived };
 }
 
-/** What has come about so far stays as it is. */
+/** What has come about so far stays as it is. Answers whether the next date lies before the newest reset. */
 function changeRecurringCost(
   db: Database,
   former: RecurringCostRow,
-  changes: CostFields,
+  fields: CostFields,
   form: CostForm,
   clock: LocalClock,
-): void {
-  const { itemCode, userCode, costsIntervalCode, lastProcessDate } = former;
+): boolean {
+  const { itemCode, costsIntervalCode, lastProcessDate } = former;
   const interval = readChoice(form.interval ?? former.interval, [0, 1, 2, 3, 4]);
-  db.change((rev) => {
+  return db.change((rev) => {
     noteChange(db, itemCode, rev, 'costs');
-    if (interval === 0) {
-      // It was to come about once at least.
-      if (lastProcessDate === null) {
-        const cost = { ...former, ...changes };
-        reportCost(db, { itemCode, userCode, status: ADDED }, () => insertSingleCost(db, cost, seconds()));
-      }
-      db.run('DELETE FROM costIntervals WHERE costsIntervalCode = ?', costsIntervalCode);
-      return;
-    }
-    writeCost(db, former, changes);
-    if (interval === former.interval && isSameDay(changes.valuta, former.valuta, clock)) return;
-    const start = { firstValuta: changes.valuta, interval, timezone: clock.zone };
+    if (interval === 0) return endRecurrence(db, former, fields, form, clock);
+    writeCost(db, former, { ...fields, valuta: former.valuta, modifyTime: seconds() });
+    // The date that the form shows may have come while it was open.
+    const dates = [former.valuta, lastProcessDate ?? former.valuta];
+    const isSameDate = dates.some((date) => isSameLocalDay(date, fields.valuta, clock));
+    if (isSameDate && interval === former.interval) return false;
+    const start = { firstValuta: fields.valuta, interval, timezone: clock.zone };
+    const hasPassed = (date: number): boolean =>
+      lastProcessDate !== null && (date <= lastProcessDate || isSameLocalDay(date, lastProcessDate, clock));
     let steps = 0;
-    while (dateAfter(start, steps) <= (lastProcessDate ?? 0)) steps++;
+    while (hasPassed(dateAfter(start, steps))) steps++;
+    refuseLongPast(start, steps);
+    const next = { ...fields, itemCode, interval, valuta: dateAfter(start, steps) };
+    const { valuta, isArchived } = dateCost(db, next, form, clock);
     const sql = `UPDATE costIntervals SET firstValuta = ?, interval = ?, timezone = ?, steps = ?, valuta = ?
       WHERE costsIntervalCode = ?`;
-    refuseLongPast(start, steps);
-    const next = dateAfter(start, steps);
-    db.run(sql, start.firstValuta, interval, start.timezone, steps, next, costsIntervalCode);
+    db.run(sql, start.firstValuta, interval, start.timezone, steps, valuta, costsIntervalCode);
     executeDueCosts(db);
+    return isArchived;
   });
+}
+
+/** It was to come about once at least. */
+function endRecurrence(
+  db: Database,
+  former: RecurringCostRow,
+  fields: CostFields,
+  form: CostForm,
+  clock: LocalClock,
+): boolean {
+  const { itemCode, userCode, costsIntervalCode, lastProcessDate } = former;
+  const { valuta, isArchived } = dateCost(db, { ...fields, itemCode }, form, clock);
+  if (lastProcessDate === null) {
+    const cost = { ...former, ...fields, valuta };
+    reportCost(db, { itemCode, userCode, status: ADDED }, () => insertSingleCost(db, cost, seconds()));
+  }
+  db.run('DELETE FROM costIntervals WHERE costsIntervalCode = ?', costsIntervalCode);
+  return isArchived && lastProcessDate === null;
 }
 
 function refuseLongPast(start: Parameters<typeof dateAfter>[0], steps: number): void {
@@ -159,6 +192,14 @@ export function hasCost(db: Database, itemCode: number, code: CostCode): boolean
   return selectCost(db, itemCode, code) !== undefined;
 }
 
+/** What a recurring cost has brought about last, as long as it is there. */
+export function findExecution(db: Database, { costsIntervalCode = 0 }: CostCode): CostCode | undefined {
+  const sql = `SELECT max(costsCode) AS costsCode FROM costs JOIN costIntervals USING (itemCode, userCode)
+    WHERE costsIntervalCode = ? AND costs.valuta = lastProcessDate AND costs.costType < 99`;
+  const { costsCode } = db.get<{ costsCode: number | null }>(sql, costsIntervalCode)!;
+  return costsCode === null ? undefined : { costsCode };
+}
+
 function findCost(db: Database, { item }: Membership, code: CostCode): SingleCostRow | RecurringCostRow {
   const cost = selectCost(db, item.itemCode, code);
   if (!cost) throw new Refused();
@@ -176,10 +217,6 @@ function selectCost(db: Database, itemCode: number, { costsCode = 0, costsInterv
 
 function isRecurring(cost: SingleCostRow | RecurringCostRow): cost is RecurringCostRow {
   return 'costsIntervalCode' in cost;
-}
-
-function isSameDay(time: number, other: number, { zone }: LocalClock): boolean {
-  return startOfLocalDay(time, zone) === startOfLocalDay(other, zone);
 }
 
 type CostFields = Pick<
@@ -215,69 +252,17 @@ function readCost(
   };
 }
 
-function writeCost(db: Database, code: CostCode, fields: CostFields): void {
+function writeCost(db: Database, code: CostCode, fields: CostFields & Pick<CostRow, 'modifyTime'>): void {
   db.change((rev) => {
-    const { table, name, value } = keyOf(code);
+    const { name, value } = keyOf(code);
+    const table = name === 'costsCode' ? 'costs' : 'costIntervals';
     const names = Object.keys(fields).map((field) => `${field} = ?`);
-    const sql = `UPDATE ${table} SET ${names.join(', ')}, modifyTime = ?, rev = ? WHERE ${name} = ?`;
-    db.run(sql, ...Object.values(fields), seconds(), rev, value);
+    const sql = `UPDATE ${table} SET ${names.join(', ')}, rev = ? WHERE ${name} = ?`;
+    db.run(sql, ...Object.values(fields), rev, value);
   });
 }
 
-function keyOf({ costsCode = 0, costsIntervalCode }: CostCode) {
-  if (costsIntervalCode) return { table: 'costIntervals', name: 'costsIntervalCode', value: costsIntervalCode };
-  return { table: 'costs', name: 'costsCode', value: costsCode };
-}
-
-/** The uploads that a request may attach, by the names that they were given. */
-export type KeptPictures = ReadonlySet<string>;
-
-interface PictureChange {
-  picCode?: unknown;
-  reference?: unknown;
-  status?: unknown;
-}
-
-/** Moves the new pictures of entries to where they stay: to be done before the entries are saved. */
-export async function keepPictures(pictures: Pictures, forms: readonly CostForm[]): Promise<KeptPictures> {
-  const kept = new Set<string>();
-  for (const { reference, status } of forms.flatMap(picturesOf)) {
-    const name = String(reference);
-    if (status === 'new' && (await pictures.keepTemporary('cost', name))) kept.add(name);
-  }
-  return kept;
-}
-
-function picturesOf({ pics }: CostForm): PictureChange[] {
-  const changes = readJson(pics);
-  return Array.isArray(changes) ? changes.filter((change) => typeof change === 'object' && change) : [];
-}
-
-function changesPictures(db: Database, code: CostCode, form: CostForm): boolean {
-  const { name, value } = keyOf(code);
-  const sql = `SELECT picCode, reference FROM costPictures WHERE ${name} = ?`;
-  const stored = db.all<{ picCode: number; reference: string }>(sql, value);
-  return picturesOf(form).some(({ picCode, reference, status }) => {
-    if (status === 'deleted') return stored.some((picture) => picture.picCode === Number(picCode));
-    return !stored.some((picture) => picture.reference === reference);
-  });
-}
-
-function savePictures(db: Database, code: CostCode, form: CostForm, kept: KeptPictures): void {
-  const { name, value } = keyOf(code);
-  for (const { picCode, reference, status } of picturesOf(form)) {
-    if (status === 'deleted') {
-      db.run(`DELETE FROM costPictures WHERE picCode = ? AND ${name} = ?`, Number(picCode) || 0, value);
-    } else if (status === 'new') {
-      if (!kept.has(String(reference))) throw new Refused();
-      const isThere = db.get(
-        `SELECT 1 FROM costPictures WHERE reference = ? AND ${name} = ?`,
-        String(reference),
-        value,
-      );
-      if (!isThere) db.insert('costPictures', { [name]: value, reference: String(reference) });
-    }
-  }
-  const { count } = db.get<{ count: number }>(`SELECT count(*) AS count FROM costPictures WHERE ${name} = ?`, value)!;
-  if (count > PICTURES) throw new Refused();
+function keyOf({ costsCode = 0, costsIntervalCode }: CostCode): ReceiptKey {
+  if (costsIntervalCode) return { name: 'costsIntervalCode', value: costsIntervalCode };
+  return { name: 'costsCode', value: costsCode };
 }

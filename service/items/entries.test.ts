@@ -1,4 +1,3 @@
-import sharp from 'sharp';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Booking } from '../../src/core/protocol.ts';
 import { startService, TestUser } from '../testing/client.ts';
@@ -17,13 +16,6 @@ async function gather(settings: object = {}) {
   const anna = await TestUser.signUp(running, 'Anna');
   const itemCode = await shareItem(mia, [anna], settings);
   return { db: running.app.service.db, mia, anna, itemCode };
-}
-
-/** Answers the name of a receipt that waits for its cost. */
-async function upload(user: TestUser): Promise<string> {
-  const picture = sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } });
-  const { temp_file } = await user.send('tempPicture', { id: 1 }, await picture.png().toBuffer());
-  return temp_file as string;
 }
 
 const day = { fromDate: hoursFromNow(24), toDate: hoursFromNow(26) };
@@ -93,46 +85,6 @@ test('nobody waits for the many entries of another', async () => {
   const first = await Promise.race([batch.then(() => 'batch'), mia.send('bin/alive').then(() => 'other')]);
   expect(first).toBe('other');
   expect((await batch).successList).toHaveLength(60);
-});
-
-test('a receipt is there as long as its cost', async () => {
-  const { anna, mia, itemCode } = await gather();
-  const reference = await upload(anna);
-  const status = async () => (await anna.fetch(`kvi/cost/large/${reference}`)).status;
-  const pics = (change: object) => ({ pics: JSON.stringify([change]) });
-  const unknown = pics({ reference: '../secret.key', status: 'new' });
-  expect((await anna.ask('itemCostsData', cost('insert', itemCode, unknown))).success).toBe(false);
-  await anna.ask('itemCostsData', cost('insert', itemCode, pics({ reference, status: 'new' })));
-  await mia.ask('treeData');
-  expect(mia.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures: [{ picCode: 1, reference }] }], []]);
-  expect(await status()).toBe(200);
-  const removed = pics({ picCode: 1, reference, status: 'deleted' });
-  await anna.ask('itemCostsData', cost('update', itemCode, { costsCode: 1, ...removed }));
-  await mia.ask('treeData');
-  expect(mia.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures: [] }], []]);
-  expect(await status()).toBe(404);
-});
-
-test('a receipt stays with a cost that recurs no longer, or from now on', async () => {
-  const { anna, itemCode } = await gather();
-  const send = (action: string, entry: object) => anna.ask('itemCostsData', cost(action, itemCode, entry));
-  const monthly = { interval: 1, valuta: `${hoursFromNow(48)}:00` };
-  const pics = (reference: string) => JSON.stringify([{ reference, status: 'new' }]);
-  const [first, second, third] = [await upload(anna), await upload(anna), await upload(anna)];
-  await send('insert', { ...monthly, pics: pics(first) });
-  const once = { ...monthly, interval: 0, costsIntervalCode: 1, pics: pics(second) };
-  expect((await send('update', once)).success).toBe(true);
-  const pictures = [{ reference: first }, { reference: second }];
-  expect(anna.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures }], []]);
-
-  const sentAgain = { insertId: 'a', pics: pics(third) };
-  await send('insert', sentAgain);
-  await send('insert', { ...sentAgain, ...monthly });
-  await anna.ask('treeData');
-  expect(anna.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures }], [{ pictures: [{}] }]]);
-  for (const reference of [first, second, third]) {
-    expect((await anna.fetch(`kvi/cost/large/${reference}`)).status).toBe(200);
-  }
 });
 
 test('a recurring cost comes about on its dates, also when nobody was there', async () => {

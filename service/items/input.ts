@@ -87,8 +87,8 @@ export function readFlag(value: unknown): 0 | 1 {
 const ALL = 1;
 
 /**
- * Who shares an entry: people of the item, and those who have shared the entry before. Without a list it's those whom
- * `others` answers.
+ * Who shares an entry: whoever has ever had to do with the item, since balances outlast a membership, and those who
+ * have shared the entry before. Without a list it's those whom `others` answers.
  */
 export function readSharers(
   db: Database,
@@ -102,13 +102,9 @@ export function readSharers(
   const codes = readCodes(value);
   if (codes.includes(ALL)) return activeMembers(db, itemCode);
   const sharers = codes.map((code) => members.find((member) => isHiddenAs(member, code))?.userCode ?? code);
-  const allowed = new Set([...before, ...members.filter(isExpected).map(({ userCode }) => userCode)]);
+  const allowed = new Set([...before, ...members.map(({ userCode }) => userCode)]);
   if (!sharers.every((code) => allowed.has(code))) throw new Refused();
   return [...new Set(sharers)];
-}
-
-function isExpected({ removed, request_accepted }: MemberRow): boolean {
-  return removed === 0 && request_accepted === 1;
 }
 
 export function activeMembers(db: Database, itemCode: number): number[] {

@@ -37,7 +37,8 @@ async function gather(settings: object = {}) {
     change,
     book: (entry: object, action = 'insert') => change(ben, 'calendarData', booking(action, itemCode, entry)),
     drive: (distance: number) => change(ben, 'itemMovementData', { action: 'insert', itemCode, distance }),
-    reset: (...targets: string[]) => {
+    reset: async (...targets: string[]) => {
+      await ann.ask('treeData');
       return change(ann, 'itemData', { action: 'balance', itemCode, targets: JSON.stringify(targets) });
     },
     /** Ben's balance in each period, as his client and the service work it out. */

@@ -157,7 +157,8 @@ test('everybody may do what his part in an item allows, and leaves no trace othe
     },
     'remove a picture': { ask: () => ['itemData', { action: 'addPicture', itemCode, pictureId: 1 }], by: ADMINS },
     'set a check list': { ask: () => ['itemData', { action: 'addchecklist', ic: itemCode, checklist }], by: ADMINS },
-    balance: { ask: () => ['itemData', { action: 'balance', itemCode, targets: '["cost"]' }], by: ADMINS },
+    // Without a time, nobody asks what he has seen.
+    balance: { ask: () => ['itemData', { action: 'balance', itemCode, targets: '["cost"]', sy_ts: '' }], by: ADMINS },
     'invite somebody': {
       ask: () => ['itemUserData', { action: 'add', itemCode, users: '[{"name":"Eva","id":"eva@example.org"}]' }],
       by: ADMINS,

@@ -23,6 +23,7 @@ import { moveItem } from '../items/places.ts';
 import { previewItem } from '../items/preview.ts';
 import { addItem, changeItem, type ItemForm } from '../items/save-item.ts';
 import { DECLINED } from '../items/settings.ts';
+import { refuseUnseen } from '../items/unseen.ts';
 import { readTimezone } from '../local-times.ts';
 import { writeMail } from '../mails.ts';
 import { superUserOnly, userPath } from '../path.ts';
@@ -126,9 +127,12 @@ function remove({ params, user, service: { db } }: UserCall): Answer {
   return { success: true };
 }
 
-function balance({ params, user, service: { db } }: UserCall): Answer {
+function balance(call: UserCall): Answer {
+  const { params, user, service } = call;
   const targets = params.json('targets');
-  balanceItem(db, administeredItem(db, params.number('itemCode'), user), Array.isArray(targets) ? targets : []);
+  const membership = administeredItem(service.db, params.number('itemCode'), user);
+  const check = (): void => refuseUnseen(call, membership.item, 'reset');
+  balanceItem(service.db, membership, Array.isArray(targets) ? targets : [], check);
   return { success: true };
 }
 

@@ -12,13 +12,14 @@ import { createInfoField } from '../components/record-fields.ts';
 import { type FieldMessage, pointAtFields, RecordForm } from '../components/record-form.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { formatDate, sameDay } from '../core/dates.ts';
+import { formatDate, isToday, sameDay } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
 import { getMonthInterval } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
+import { sameCodes } from '../model/people.ts';
 import type { CheckboxField } from '../toolkit/checkbox.ts';
 import { DatePicker } from '../toolkit/date-picker.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -283,7 +284,11 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
   /** In the sheet, the rows tell what the choice would mean for each member. */
   private onReceiverAction(): void {
     this.readValue();
+    const mayShare = this.compareCosts.data.costType === GROUP_EXPENSE || this.getItem().mayAddCosts();
     this.receivers.setUserSheetConfig({
+      multiSelect: mayShare,
+      hasAll: mayShare,
+      hasMe: mayShare,
       title: text(this.isPayOff ? 'item.costs.form.costsToUser' : 'item.movement.form.moveWith'),
       onListSelectionChanged: (selection, sheet) => {
         const preview = this.activeCosts.copy();
@@ -323,10 +328,11 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     picker.show();
   }
 
-  /** The day is chosen, so the entry keeps its time as long as it keeps its day. */
+  /** The day is chosen, so the entry keeps its time as long as it keeps its day. What is moved to today is paid now. */
   private keepTime(date: Date): Date {
     const { valuta } = this.compareCosts.data;
-    return valuta && sameDay(valuta, date) ? valuta : date;
+    if (valuta && sameDay(valuta, date)) return valuta;
+    return isToday(date) ? today() : date;
   }
 
   private onValutaIntervalChange(): void {
@@ -370,9 +376,16 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     if (this.isPayOff) data.set({ movements: false, bookings: false, savings: false });
     else this.remember({ movements, bookings });
     if (this.getItem().isAnonymized()) data.set('split', []);
+    else data.data.isForAll = this.isForAll();
     const currency = this.value.getCurrency();
     if (currency) this.remember({ currency });
     dispatch({ controller: 'controllerCosts', action: 'save', data, view: this });
+  }
+
+  /** Whoever has joined since an entry was made has no part in it, unless everybody was chosen anew. */
+  private isForAll(): boolean {
+    const isChosen = this.isNew || !sameCodes(this.activeCosts.data.split, this.compareCosts.data.split);
+    return isChosen && this.receivers.isEverybody;
   }
 
   setDeleting(on: boolean): void {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { holdClock } from '../base/clock.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { CostsDetailsModel } from '../model/cost.ts';
 import { toDeleteRequest, toQueuedEntry, toSaveRequest } from './cost-request.ts';
@@ -31,7 +32,12 @@ const QUEUED = { offlineId: 9, action: 'insert', costsCode: -1 };
 test.each([
   ['new, with the time of now', {}, { action: 'insert', interval: 0, insertId: 'a', valuta: '2024-03-05 14:07:09' }],
   ['of another day', { valuta: '2024-03-04 08:00:00' }, { action: 'insert', valuta: '2024-03-04 08:00:00' }],
-  ['stored', STORED, { action: 'update', costsCode: 3, interval: undefined, insertId: undefined }],
+  [
+    'stored, with its own time',
+    STORED,
+    { action: 'update', costsCode: 3, interval: undefined, insertId: undefined, valuta: '2024-03-05 08:00:00' },
+  ],
+  ['for everybody, whoever that is by then', { isForAll: true }, { split: '[1]' }],
   ['recurring', RECURRING, { action: 'update', costsIntervalCode: 4, interval: 1 }],
   ['waiting, and made recurring', { ...QUEUED, interval: 2 }, { action: 'insert', interval: 2, insertId: 'a' }],
   ['whose members nobody may know', { split: [] }, { split: 'null' }],
@@ -48,8 +54,10 @@ test.each([
   ['recurring', { interval: 1 }, { costsCode: -1, sorter: '30_7_2024-03-05 14:07:09' }],
   ['a payment', { costType: 2, split: [2] }, { sorter: '20_7_2024-03-05 14:07:09' }],
   ['changed', STORED, { action: 'update', costsCode: 3 }],
+  ['for everybody who is there today', { isForAll: true }, { split: '[1,2,3]' }],
   ['changed while it waits', QUEUED, { action: 'insert', offlineId: 9, costsCode: -1 }],
 ])('keeps an entry that is %s until there is a connection', (_, data, expected) => {
+  registerFake('TreeStore', { getItem: () => ({ getUserCodes: () => [1, 2, 3] }) });
   const cost = entry(data);
   const queued = toQueuedEntry(toSaveRequest(cost, []), cost.data.offlineId);
   expect(queued).toMatchObject({ userCode: 1, modifyTime: '2024-03-05 14:07:09', ...expected });

@@ -1,10 +1,12 @@
 import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
+import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTimezoneInfo, isToday, SERVER_FORMAT } from '../core/dates.ts';
 import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import type { QueuedEntry } from '../net/offline-queue.ts';
+import { EVERYBODY } from '../toolkit/option-row-user.ts';
 
 /** What the service is told of a cost. */
 export type CostRequest = Omit<QueuedEntry, 'userCode' | 'sorter' | 'modifyTime' | 'offlineId' | 'isSent'>;
@@ -16,7 +18,7 @@ export function toSaveRequest(cost: CostsDetailsModel, pictures: readonly object
   return {
     action,
     insertId: action === 'insert' ? data.insertId : undefined,
-    valuta: writeTime(withTimeOfDay(data.valuta as Date)),
+    valuta: writeTime(action === 'insert' ? withTimeOfDay(data.valuta as Date) : (data.valuta as Date)),
     timezone: JSON.stringify(getTimezoneInfo(data.valuta as Date)),
     value: data.value,
     savings: data.savings ? 1 : 0,
@@ -48,15 +50,17 @@ export function toDeleteRequest({ data }: CostsDetailsModel): CostRequest {
   };
 }
 
-/** The same request, to be kept until there is a connection. */
+/** The same request, to be kept until there is a connection. Whoever joins meanwhile has no part in it. */
 export function toQueuedEntry(request: CostRequest, offlineId?: Code): QueuedEntry {
   const { action, itemCode, valuta, interval, costType } = request;
+  const members = request.split === FOR_ALL && lookup('TreeStore').getItem(itemCode)?.getUserCodes(false, true);
   const time = new Date(now());
   const kind = interval ? 30 : costType === GROUP_EXPENSE ? 10 : 20;
   // What is still to come is listed, but doesn't count yet.
   const isAhead = valuta > writeTime(time);
   return {
     ...request,
+    ...(members ? { split: JSON.stringify(members) } : {}),
     ...(action === 'insert' ? { [isAhead ? 'costsIntervalCode' : 'costsCode']: -1 } : {}),
     userCode: App.config.myUserCode as Code,
     sorter: `${kind}_${itemCode}_${valuta}`,
@@ -76,8 +80,11 @@ function getCode({ costsCode, costsIntervalCode }: CostData): Pick<CostRequest, 
   return costsIntervalCode ? { costsIntervalCode } : { costsCode };
 }
 
+const FOR_ALL = JSON.stringify([EVERYBODY]);
+
 /** Nobody: the service takes all members. */
-function writeSplit({ split }: CostData): string {
+function writeSplit({ split, isForAll }: CostData): string {
+  if (isForAll) return FOR_ALL;
   return JSON.stringify(split.length > 0 ? split : null);
 }
 

@@ -7,7 +7,7 @@ import type { CostRequest } from './cost-request.ts';
 import { isSavedOrKept } from './kept-costs.ts';
 
 test.each([
-  ['is still there', { costsCode: 5 }, 'Please try again'],
+  ['is still there', { costsCode: 5 }, 'isn’t possible any more'],
   ['somebody has deleted', { costsCode: 6 }, 'has been deleted'],
   ['somebody has stopped', { costsIntervalCode: 6 }, 'has been deleted'],
 ])('whoever can’t change a cost that %s is told so', (_case, code, message) => {

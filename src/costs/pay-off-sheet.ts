@@ -6,6 +6,7 @@ import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { getMemberPicture } from '../components/member-row.ts';
+import { closeWhenOutdated } from '../components/outdated-sums.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTimezoneInfo, SERVER_FORMAT } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -43,7 +44,7 @@ export function showPayOff(itemCode: Code): void {
 }
 
 class PayOff {
-  /** In the sample item it's the owner whose payments are shown. */
+  /** Before a log-in it's the owner whose payments are shown. */
   private readonly me: Code | undefined;
   /** In cents. */
   private readonly balance: number;
@@ -53,8 +54,9 @@ class PayOff {
 
   constructor(private readonly item: Item) {
     const { myUserCode } = App.config;
-    this.me = checkDemo(true) ? item.userCode : myUserCode;
     const members = listMembers(item.getCostsPerPersonAsObject().getNewest(), myUserCode);
+    const isMember = members.some(({ userCode }) => sameCode(userCode, myUserCode));
+    this.me = isMember || !checkDemo(true) ? myUserCode : item.userCode;
     const balances = members.map(({ userCode, balance }) => ({ userCode: userCode as Code, balance }));
     this.balance = toCents(balances.find(({ userCode }) => this.isMe(userCode))?.balance ?? 0);
     const rows = settle(balances).map((transfer) => this.describe(transfer));
@@ -98,13 +100,14 @@ class PayOff {
       onCreateCallback: (panel) => {
         this.panel = panel as FloatingList;
         this.panel.list.addListener('selectionchange', () => this.updatePayButton());
-        this.stopListening = panel.listenTo(this.item, 'UpdatedCosts', () => this.onCostsChanged());
+        this.stopListening = closeWhenOutdated(this.panel, this.item, text('item.cost.transer.title'));
       },
     });
   }
 
   private getText(): Markup {
-    const amount = `${formatMoney(Math.abs(this.balance) / 100, 2, '.', ',')}\u00a0${this.item.getCurrencySymbol()}`;
+    const value = formatMoney(Math.abs(this.balance) / 100, 2, '.', ',');
+    const amount = [value, this.item.getCurrencySymbol()].filter(Boolean).join('\u00a0');
     const kind = this.balance < 0 ? 'minus' : this.balance > 0 ? 'plus' : 'zero';
     return textMarkup(`item.cost.transer.${kind}.text`, [amount]);
   }
@@ -127,14 +130,6 @@ class PayOff {
     const label = 'item.cost.transer.button.pay';
     button?.setText(count > 1 ? text(`${label}.multi`, [count]) : text(label));
     button?.setDisabled(count === 0);
-  }
-
-  private onCostsChanged(): void {
-    this.close();
-    showMessage({
-      title: { text: text('item.cost.transer.title') },
-      text: textMarkup('item.cost.transer.change'),
-    });
   }
 
   private close(): void {

@@ -262,7 +262,7 @@ export class FormItem extends ItemScreen {
 
   private createBalance(): FieldSet | undefined {
     const { item } = this;
-    const hasSums = item.isOn('hasCosts') || !item.isOn('hasBookings') || !item.isOn('hasMovement');
+    const hasSums = item.hasBalances() || !item.isOn('hasBookings') || !item.isOn('hasMovement');
     const isWanted = App.config.appStatus === 2 && !item.isOn('isWish') && MandantConfig.getConfigValue('hasItemReset');
     if (!isWanted || !hasSums) return undefined;
     const reset = (row: TextFieldOption): void =>

@@ -69,7 +69,7 @@ const modules: ItemModule[] = [
     color: 'var(--kv-costs)',
     view: 'panelItemCosts',
     hint: { key: 'viewItem27', msg: 'app.demo.viewItem27.msg' },
-    isUsed: (item) => item.isOn('hasCosts') || item.isOn('hasPricePer'),
+    isUsed: (item) => item.hasBalances(),
   },
 ];
 

@@ -96,6 +96,17 @@ test('a reset closes only what the user chooses of what is not balanced', async 
   expect(done.mock.calls).toEqual([[true]]);
 });
 
+test('a reset that somebody is about to choose is called off by news of what it would close', async () => {
+  const item = makeItem();
+  addRecords(item);
+  balanceValues(item, done);
+  await until(() => expect(rows()).toHaveLength(2));
+  setRecords(item, { bookings: [] });
+  await until(() => expect(shown()?.textContent).toContain('just changed'));
+  await until(() => expect(done.mock.calls).toEqual([[false]]));
+  expect(send).not.toHaveBeenCalled();
+});
+
 const reset = { operation: balanceValues, button: 'Reset' };
 const wish = { operation: transerWishToItem, button: 'Yes' };
 test.each<typeof reset & { answer: ClientAnswer; told: string; asked?: string }>([

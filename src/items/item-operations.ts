@@ -4,6 +4,7 @@ import { type Markup, markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { closeWhenOutdated } from '../components/outdated-sums.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { alert, takeAnswer } from '../core/alert.ts';
 import { App } from '../core/app.ts';
@@ -35,7 +36,7 @@ function amount(value: number): string {
 /** What of the item isn't balanced. */
 function listUnbalanced(item: Item): BalanceOption[] {
   const options: BalanceOption[] = [];
-  if (item.isOn('hasCosts') && !item.isCostsBalanced()) {
+  if (item.hasBalances() && !item.isCostsBalanced()) {
     const value = amount(item.getCostsPerPersonAsObject().getNewest().totalAllUsers);
     options.push({ id: 'cost', name: text('item.costs.title'), text: text('item.expenses.total'), value });
   }
@@ -93,6 +94,7 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
       ],
       onCreateCallback: (panel) => {
         chooseAll(panel as FloatingList);
+        closeWhenOutdated(panel as FloatingList, item, text('reset'));
         onCreateCallback(panel);
       },
     },

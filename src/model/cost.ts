@@ -69,6 +69,8 @@ export type CostData = DataOf<typeof costFields> & {
   offlineId?: Code;
   /** Of a new entry: under the same one the service never adds a second. */
   insertId?: string;
+  /** Whoever is a member when it arrives shares it. */
+  isForAll?: boolean;
   /** What a cost made by the item comes from, and who gets it. */
   movementCode?: Code;
   bookingCode?: Code;

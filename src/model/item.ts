@@ -303,7 +303,7 @@ export class Item extends Observable<ItemEvents> {
   finishUpdate(): void {
     if (this.shares.store.hasWholeDays !== this.isOn('isBooking24h')) this.reloadShares();
     const { bookings, costs, movement } = this.updatedObjects;
-    if (!(bookings || costs || movement) || !(this.isOn('hasCosts') || this.isOn('hasPricePer'))) return;
+    if (!(bookings || costs || movement) || !this.hasBalances()) return;
     this.costs.store.updateCostExplainPath();
     this.fireBalanceChange();
     this.updatedObjects = { bookings: false, costs: false, movement: false };
@@ -621,6 +621,11 @@ export class Item extends Observable<ItemEvents> {
 
   forEachCost(fn: (cost: CostsDetailsModel['data']) => void): void {
     for (const { data } of this.costs.store.rawData) fn(data);
+  }
+
+  /** Whether members can owe each other something: also where only the use of the item has a price. */
+  hasBalances(): boolean {
+    return this.isOn('hasCosts') || this.isOn('hasPricePer');
   }
 
   /** Everything that counts as a cost, by balance period, the latest change first. */

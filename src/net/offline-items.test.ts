@@ -133,6 +133,16 @@ it('what the service refuses is told once, or whenever it is sent by hand, and c
   expect([queued(), tell.mock.calls.length]).toEqual([[], 3]);
 });
 
+it('a cost that is changed while it waits was still entered on its day', () => {
+  const offlineId = add();
+  const modifyTime = '2027-03-30 08:00:00';
+  const readTime = () => offlineQueue.getAll()[0]?.modifyTime;
+  store().addCostItem({ item: createEntry({ offlineId, info: 'Ferry', modifyTime }) });
+  expect(readTime()).toBe('2027-03-28 12:30:00');
+  store().addCostItem({ item: createEntry({ offlineId, valuta: modifyTime, modifyTime }) });
+  expect(readTime()).toBe(modifyTime);
+});
+
 it('the refused change of a cost that is gone can only be given up', () => {
   add({ action: 'update', costsCode: DELETED });
   OfflineItems.syncItems();

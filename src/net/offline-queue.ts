@@ -5,6 +5,8 @@ import { createInsertId } from '../core/helpers.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 
 const KEY = 'vexa.com.app.offlineItems';
+/** The length of "2024-03-15". */
+const DATE = 10;
 
 /** A cost that waits for a connection: the request of the cost form, and what the queue adds. */
 export interface QueuedEntry {
@@ -86,6 +88,8 @@ export class OfflineQueue extends Observable<QueueEvents> {
       if (entry.offlineId && !former) return [];
       const kept = { ...entry, isSent: former?.isSent, insertId: entry.insertId ?? former?.insertId };
       if (kept.action === 'insert') kept.insertId ??= createInsertId();
+      // The service asks whether an entry is dated the day on which it was made.
+      if (former?.valuta.slice(0, DATE) === entry.valuta.slice(0, DATE)) kept.modifyTime = former.modifyTime;
       if (place >= 0) costs[place] = kept;
       else costs.push({ ...kept, offlineId: this.getNextId(queue) });
       queue[key] = { costs };

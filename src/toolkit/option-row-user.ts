@@ -37,9 +37,9 @@ export interface UserSheetOptions {
   onListSelectionChanged?: (...args: any[]) => void;
 }
 
-/** As a selection, these mean nobody and everybody. */
+/** As a selection, these mean nobody and everybody who is active. */
 const NOBODY = 0;
-const EVERYBODY = 1;
+export const EVERYBODY = 1;
 
 /** The row that chooses members of an item and sums up who is chosen. Its value is the list of their codes. */
 export class TextFieldOptionUser extends OptionRow {
@@ -50,6 +50,8 @@ export class TextFieldOptionUser extends OptionRow {
   onBeforeShow?: (row: this) => unknown;
   /** false: only the picture says who is chosen. */
   showValue = true;
+  /** What the row says. */
+  isEverybody = false;
   /** Hears of every selection, also of one that a screen sets. */
   handler?: (userCodes: Code[], allSelected: boolean) => void;
 
@@ -88,7 +90,8 @@ export class TextFieldOptionUser extends OptionRow {
     const given = Array.isArray(selection) ? selection : [selection];
     const [only] = given.length === 1 ? given : [];
     const userCodes = only === EVERYBODY ? this.getActiveUsers() : given.filter(() => only !== NOBODY);
-    const { summary, image } = this.describe(userCodes, only === EVERYBODY);
+    this.isEverybody = only === EVERYBODY || (userCodes.length > 1 && this.activeSelected(userCodes));
+    const { summary, image } = this.describe(userCodes);
     if (image !== undefined) this.drawImage(image);
     this.setValue(this.showValue ? summary : '', userCodes);
     this.handler?.(userCodes, allSelected);
@@ -99,8 +102,8 @@ export class TextFieldOptionUser extends OptionRow {
   }
 
   /** Without an image, the row keeps the one that it has; an empty one takes it away. */
-  private describe(userCodes: Code[], isEverybody: boolean): { summary: string; image?: RowImage | '' } {
-    if (isEverybody || (userCodes.length > 1 && this.activeSelected(userCodes))) {
+  private describe(userCodes: Code[]): { summary: string; image?: RowImage | '' } {
+    if (this.isEverybody) {
       const img = this.itemObject?.getPicture();
       return { summary: text('all.active'), image: img ? { img } : '' };
     }
