@@ -33,6 +33,7 @@ interface Case {
   bookings?: { from: number; to: number; userCode?: number; bookingType?: number; closeTime?: number }[];
 }
 
+const byDay = { isBooking24h: 1 };
 const mustClose = { isBookOnBookingNotClosedAllowed: 0 };
 
 function makeItem({ settings, data, bookings = [] }: Case): Item {
@@ -61,6 +62,11 @@ const statuses: [text: string, available: boolean, item: Case][] = [
   ['In use, free again: in 2 hours', false, { bookings: [{ from: -1, to: 1.98 }] }],
   ['In use, free again: in 1 hour', false, { bookings: [{ from: -1, to: 1.4 }] }],
   ['You are using it, ends: in 2 hours', false, { bookings: [{ from: -1, to: 2, userCode: ME }] }],
+  // It's noon, and the item is booked until tonight or until Monday night.
+  ['Available, next booking: Tomorrow', true, { settings: byDay, bookings: [{ from: 12, to: 36 }] }],
+  ['You are using it, ends: Today', false, { settings: byDay, bookings: [{ from: -12, to: 12, userCode: ME }] }],
+  ['You are using it, ends: Monday', false, { settings: byDay, bookings: [{ from: -12, to: 60, userCode: ME }] }],
+  ['In use, free again: Tuesday', false, { settings: byDay, bookings: [{ from: -12, to: 60 }] }],
   ['Booked, free again: in 2 hours', false, { settings: { isAnonymized: 1 }, bookings: [{ from: -1, to: 2 }] }],
   ['Available', true, { settings: { hasBookings: 0 }, bookings: [{ from: -1, to: 2 }] }],
   ['Available', true, { bookings: [{ from: -1, to: 2, closeTime: NOW }] }],

@@ -3,8 +3,8 @@ import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { alert, explainFailure, type Failure, tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
-import { writeTimeUntil } from '../core/lengths.ts';
+import { getLastDay, getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
+import { writeDaysUntil, writeTimeUntil } from '../core/lengths.ts';
 import { tellLostConnection } from '../core/life-cycle.ts';
 import type { Answer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
@@ -77,7 +77,7 @@ export function getStatus(item: UsableItem): ItemStatus {
       available,
       nextBooking,
       statusText: nextBooking
-        ? text('item.status.available.nextBooking', [describeStart(nextBooking)])
+        ? text('item.status.available.nextBooking', [describeStart(item, nextBooking)])
         : text('item.status.available'),
     };
   }
@@ -93,20 +93,32 @@ function getObstacle(item: UsableItem): string | undefined {
 
 const toDay = (date: Date): string => getSimpleTime(date, { tomorrowTime: true, week: true });
 
-function describeStart({ data }: ModelShares): string {
+/** Where whole days are booked, nobody needs a time of day. */
+const toWholeDay = (day: Date): string =>
+  isWithinNextSecond(day, SIX_DAYS) ? getSimpleTime(day, { time: false, week: true }) : writeDaysUntil(day);
+
+function describeStart(item: UsableItem, { data }: ModelShares): string {
   const from = data.fromDate as Date;
+  if (item.isOn('isBooking24h')) return toWholeDay(from);
   return isToday(from) || !isWithinNextSecond(from, SIX_DAYS) ? writeTimeUntil(from) : toDay(from);
+}
+
+function describeEnd(item: UsableItem, { data }: ModelShares, isMine: boolean): string {
+  const to = data.toDate as Date;
+  // The user's own use ends with its last day; for the others the item is free on the next.
+  if (item.isOn('isBooking24h')) return toWholeDay(isMine ? getLastDay(to) : to);
+  const isInDays = !isWithinNextSecond(to, 6 * HOUR) && isWithinNextSecond(to, SIX_DAYS);
+  return isInDays ? toDay(to) : writeTimeUntil(to);
 }
 
 function describeUse(item: UsableItem, booking?: ModelShares): string {
   if (!booking) return text('item.status.unavailable.pendingClose_0');
   if (!booking.isRunning()) {
-    return `${text('item.booking.error.msg')} (${text('item.status.nextBooking', [describeStart(booking)])})`;
+    return `${text('item.booking.error.msg')} (${text('item.status.nextBooking', [describeStart(item, booking)])})`;
   }
-  const to = booking.data.toDate as Date;
-  const isInDays = !isWithinNextSecond(to, 6 * HOUR) && isWithinNextSecond(to, SIX_DAYS);
-  const time = isInDays ? toDay(to) : writeTimeUntil(to);
-  if (sameCode(booking.data.userCode, App.config.myUserCode)) return text('item.status.unavailable.yourUse', [time]);
+  const isMine = sameCode(booking.data.userCode, App.config.myUserCode);
+  const time = describeEnd(item, booking, isMine);
+  if (isMine) return text('item.status.unavailable.yourUse', [time]);
   const isAnonymized = item.isOn('isAnonymized');
   return text(`item.status.unavailable${isAnonymized ? '.anonymized' : ''}`, [time]);
 }

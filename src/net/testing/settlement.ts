@@ -484,18 +484,28 @@ export function findStatus({ settings, isMember }: PlainItem, times: Time[], now
     return getNiceTime(new Date(hours < 1 ? time : now + rounded * HOUR), undefined, 1, true);
   };
   const day = (time: number): string => getSimpleTime(new Date(time), { tomorrowTime: true, week: true });
+  const wholeDay = (time: number): string =>
+    time < now + 6 * DAY ? getSimpleTime(new Date(time), { time: false, week: true }) : lasts(time);
+  const start = (from: number): string => {
+    if (settings.isBooking24h) return wholeDay(from);
+    return midnight(from) === midnight(now) || from >= now + 6 * DAY ? lasts(from) : day(from);
+  };
+  const end = (to: number, isMine: boolean): string => {
+    if (settings.isBooking24h) return wholeDay(isMine && midnight(to) === to ? midnight(to - 1) : to);
+    return to >= now + 6 * HOUR && to < now + 6 * DAY ? day(to) : lasts(to);
+  };
   const describe = (): string => {
     if (!isApproved) return text(`item.approval.status.${settings.isApproved}.statusText`);
     if (settings.isLocked) return text('item.is.locked');
     if (!isMember) return text('request.pending');
     if (!next) return text(available ? 'item.status.available' : 'item.status.unavailable.pendingClose_0');
-    const isToday = new Date(next.from).toDateString() === new Date(now).toDateString();
-    const start = isToday || next.from >= now + 6 * DAY ? lasts(next.from) : day(next.from);
-    if (available) return text('item.status.available.nextBooking', [start]);
-    if (!isRunning(next)) return `${text('item.booking.error.msg')} (${text('item.status.nextBooking', [start])})`;
-    const end = next.to >= now + 6 * HOUR && next.to < now + 6 * DAY ? day(next.to) : lasts(next.to);
-    if (next.booking.userCode === ME) return text('item.status.unavailable.yourUse', [end]);
-    return text(settings.isAnonymized ? 'item.status.unavailable.anonymized' : 'item.status.unavailable', [end]);
+    const starts = start(next.from);
+    if (available) return text('item.status.available.nextBooking', [starts]);
+    if (!isRunning(next)) return `${text('item.booking.error.msg')} (${text('item.status.nextBooking', [starts])})`;
+    const isMine = next.booking.userCode === ME;
+    const ends = end(next.to, isMine);
+    if (isMine) return text('item.status.unavailable.yourUse', [ends]);
+    return text(settings.isAnonymized ? 'item.status.unavailable.anonymized' : 'item.status.unavailable', [ends]);
   };
   const isNamed = isApproved && !settings.isLocked && isMember;
   return { available, nextBooking: isNamed ? name : undefined, statusText: describe(), mustWait, isActive };
