@@ -2,10 +2,11 @@ import { BLOCKED, BOOKED } from '../../src/model/booking.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, bookingCard, type CardStatus, CHANGED, DELETED, FINISHED } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
-import { DAY, type Database, HOUR, seconds } from '../database.ts';
+import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
-import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
+import { type LocalClock, readLocalTime, startOfLocalDay } from '../local-times.ts';
 import { findConflict, isInUse } from './availability.ts';
+import { type BookingForm, clockFor, readPeriod } from './booking-period.ts';
 import {
   cutFromSeries,
   endSeriesBefore,
@@ -21,14 +22,6 @@ import type { BookingRow } from './lists.ts';
 import { type ItemSettings, priceOf } from './settings.ts';
 import { watchSums } from './settlement.ts';
 
-/** A booking as the form sends it, its times on the clock of the form. */
-export type BookingForm = Record<string, unknown>;
-
-/** How far back something can still be entered: each day of a series counts, and all of them with every change. */
-const LONGEST_AGO = 366 * DAY;
-/** How long a booking may be to repeat after a day or a week. A day may have 25 hours. */
-const LONGEST: Record<number, number> = { 0: Number.POSITIVE_INFINITY, 11: DAY + HOUR, 12: 7 * DAY + HOUR };
-
 /** Books the item, and answers the booking's code. */
 export function addBooking(db: Database, membership: Membership, form: BookingForm, clock: LocalClock): number {
   const { item, settings, member } = membership;
@@ -38,7 +31,7 @@ export function addBooking(db: Database, membership: Membership, form: BookingFo
     itemCode: item.itemCode,
     userCode: member.userCode,
     bookingType: readChoice(form.bookingType ?? BOOKED, [BOOKED, BLOCKED]),
-    ...readPeriod(membership, form, clock),
+    ...readPeriod(membership, form, clockFor(membership, clock)),
     ...readSharing(db, membership, form),
     closeTime: null,
     createTime: time,
@@ -70,7 +63,7 @@ export function changeBooking(
 ): number {
   const booking = getBooking(db, membership, shareCode);
   if (booking.userCode !== membership.member.userCode) throw new Refused();
-  const ownClock = clockFor(booking, membership, clock);
+  const ownClock = clockFor(membership, clock, booking.timezone);
   const time = findChangedTime(booking, form, ownClock);
   const former = { ...booking, ...ownTimes(booking, time) };
   const period = readPeriod(membership, form, ownClock, former);
@@ -133,7 +126,7 @@ export function removeBooking(
   const booking = getBooking(db, membership, shareCode);
   if (booking.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
   const mode = Number(form.deleteMode ?? 0);
-  const fromDate = readLocalTime(form.fromDate, clockFor(booking, membership, clock));
+  const fromDate = readLocalTime(form.fromDate, clockFor(membership, clock, booking.timezone));
   const isOne = (mode === AND_LATER || mode === ONLY_THIS) && fromDate !== undefined;
   const time = isOne ? findOccurrence(booking, fromDate) : { ...booking, index: 0 };
   if (!time) return;
@@ -230,26 +223,6 @@ function refuseConflict(
 ): void {
   const shareCode = findConflict(db, booking, settings.isBooking24h === 1, ownCode);
   if (shareCode !== undefined) throw new Refused({ conflicts: { shareCode } });
-}
-
-function readPeriod({ settings, isAdmin }: Membership, form: BookingForm, clock: LocalClock, before?: BookingRow) {
-  const fromDate = readLocalTime(form.fromDate, clock);
-  const toDate = readLocalTime(form.toDate, clock);
-  const interval = readChoice(form.interval ?? 0, [0, 11, 12]);
-  if (fromDate === undefined || toDate === undefined || toDate <= fromDate) throw new Refused();
-  if (toDate - fromDate > LONGEST[interval]!) throw new Refused();
-  if (fromDate < Math.min(seconds() - LONGEST_AGO, before?.fromDate ?? fromDate + 1)) throw new Refused();
-  if (interval > 0 && !isAdmin && !settings.hasBookingsRepeat) throw new Refused();
-  const end = interval > 0 ? readLocalTime(form.interval_end, clock) : undefined;
-  if (end !== undefined && end <= fromDate) throw new Refused();
-  // It goes on by the clock by which it was made, wherever it's changed.
-  const timezone = before?.timezone ?? clock.zone;
-  return { fromDate, toDate, interval, interval_end: end ?? null, timezone };
-}
-
-/** Whole days stay those of the zone in which they were booked, wherever they are changed. */
-function clockFor({ timezone }: BookingRow, { settings }: Membership, clock: LocalClock): LocalClock {
-  return settings.isBooking24h ? readTimezone({ name: timezone }) : clock;
 }
 
 /** Who shares the booking, and what it costs them: the price is that of the day on which it was made. */

@@ -1,14 +1,8 @@
 import type { BookingAnswer } from '../../src/core/protocol.ts';
 import { findAddition, rememberAddition } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
-import {
-  addBooking,
-  type BookingForm,
-  changeBooking,
-  endBooking as endUseOf,
-  hasBooking,
-  removeBooking,
-} from '../items/bookings.ts';
+import type { BookingForm } from '../items/booking-period.ts';
+import { addBooking, changeBooking, endBooking as endUseOf, hasBooking, removeBooking } from '../items/bookings.ts';
 import { readNumber, refuseTooMany } from '../items/input.ts';
 import { changeableItem, type Membership, memberItem, refuseLocked } from '../items/item.ts';
 import { readTimezone } from '../local-times.ts';

@@ -4,6 +4,7 @@ import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage, MessageButton } from '../core/instruction-message.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import { ModelShares } from '../model/booking.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import './booking-controller.ts';
@@ -107,7 +108,7 @@ test.each([
   registerFake('controllerInstructions', { showMessages: ({ messages: shown }) => told.push(...[shown].flat()) });
   registerFake('TreeStore', {
     ...lookup('TreeStore'),
-    getItem: () => ({ mayBook: () => true, getFirstShare: () => {} }),
+    getItem: () => ({ isOn: () => false, mayBook: () => true, getFirstShare: () => {} }),
   });
   reply = answer;
   lookup('controllerCalendarForm').createInstantBooking({ itemCode: 5 });
@@ -115,6 +116,32 @@ test.each([
   expect(sent).toHaveLength(1);
   expect(told).toHaveLength(messages);
 });
+
+test.each([
+  ['free', [], ['Today']],
+  ['taken', [book()], []],
+])(
+  'during a trip with an item that is booked by whole days, today is offered when it is %s',
+  (_, blocked, expected) => {
+    loadTexts();
+    let buttons: MessageButton[] = [];
+    registerFake('controllerInstructions', {
+      showMessages: ({ messages }) => {
+        buttons = [([messages].flat()[0] as InstructionMessage).buttonConfig].flat() as MessageButton[];
+      },
+    });
+    const shares = { store: { checkAvailability: () => ({ blocked }) } };
+    registerFake('TreeStore', {
+      ...lookup('TreeStore'),
+      getItem: () => ({ isOn: () => true, mayBook: () => true, shares }),
+    });
+    lookup('controllerCalendarForm').createInstantBooking({ itemCode: 5 });
+    expect(buttons.slice(0, -2).map(({ text }) => text)).toEqual(expected);
+    buttons[0]?.callback?.(undefined as never);
+    const today = { fromDate: '2024-06-15 00:00', toDate: '2024-06-16 00:00' };
+    expect(sent.map(({ data }) => JSON.parse(data))).toMatchObject(expected.map(() => ({ 5: [today] })));
+  },
+);
 
 test('whoever chooses another time during a trip comes back to where he was once he has booked', () => {
   const shown = { view: 'panelItemPosition', config: { viewConfig: {} } };
@@ -124,7 +151,7 @@ test('whoever chooses another time during a trip comes back to where he was once
       buttons = [([messages].flat()[0] as InstructionMessage).buttonConfig].flat() as MessageButton[];
     },
   });
-  registerFake('TreeStore', { getItem: () => ({ mayBook: () => true, getFirstShare: () => {} }) });
+  registerFake('TreeStore', { getItem: () => ({ isOn: () => false, mayBook: () => true, getFirstShare: () => {} }) });
   registerFake('viewport', { getActiveView: () => ({ getHistory: () => shown }) });
   const controller = lookup('controllerCalendarForm');
   const picker = vi.spyOn(controller, 'showNewDateTimePicker').mockReturnValue();

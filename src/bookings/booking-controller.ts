@@ -1,4 +1,4 @@
-import { HOUR, now, today } from '../base/clock.ts';
+import { now, today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { openOverlays } from '../base/floating.ts';
@@ -19,7 +19,7 @@ import type { ClientAnswer, Params } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import { type BookingAction, toCalendarRequest } from './booking-request.ts';
 import { type ConflictListOptions, showConflictList } from './conflict-list.ts';
-import { getInstantHours } from './instant-booking.ts';
+import { getInstantPeriods, type InstantPeriod } from './instant-booking.ts';
 import type { Period, PeriodPickerConfig } from './period-picker.ts';
 
 declare module '../base/registry.ts' {
@@ -165,28 +165,25 @@ class BookingController {
   /** Somebody has begun a trip: offers to book the item as well, as long as nobody else has. */
   createInstantBooking({ itemCode, noAd = false, callback, onAfterBooking }: InstantBookingOptions): void {
     const item = lookup('TreeStore').getItem(itemCode);
-    const hours = item?.mayBook() ? getInstantHours(item.getFirstShare()?.data) : [];
-    if (hours.length === 0) {
+    const periods = item?.mayBook() ? getInstantPeriods(item) : [];
+    if (periods.length === 0) {
       callback?.(false, 'notAvailable');
       return;
     }
-    const from = toMinute(now());
-    const book = (length: number): void => {
-      const toDate = new Date(from.getTime() + length * HOUR);
-      const data = new ModelShares({ userCode: App.config.myUserCode, fromDate: from, toDate, status: 0 });
+    const book = ({ fromDate, toDate, hours }: InstantPeriod): void => {
+      const data = new ModelShares({ userCode: App.config.myUserCode, fromDate, toDate, status: 0 });
       this.save({ itemCode, data, serverParams: { noAd }, callback: tellRefusal });
-      callback?.(true, length);
+      callback?.(true, hours);
     };
     const chooseOther = (): void => {
       closeTopSheet();
       // Without an entry of its own, the booking form would stay once it has saved.
       const shown = lookup('viewport').getActiveView()?.getHistory();
-      this.showNewDateTimePicker({ itemCode, from, onAfterBooking: onAfterBooking ?? shown });
+      this.showNewDateTimePicker({ itemCode, from: toMinute(now()), onAfterBooking: onAfterBooking ?? shown });
     };
-    const option = 'item.tracking.start.nobooking.option';
     const buttonConfig: MessageButton[] = [
-      ...hours.map((length) => ({ text: text(`${option}.hours`, [length]), callback: () => book(length) })),
-      { text: text(`${option}.others`), callback: chooseOther },
+      ...periods.map((period) => ({ text: period.label, callback: () => book(period) })),
+      { text: text('item.tracking.start.nobooking.option.others'), callback: chooseOther },
       { text: text('no.thanks'), callback: () => callback?.(false, 'cancel') },
     ];
     dispatch({

@@ -1,18 +1,25 @@
 import type { Code } from '../base/code.ts';
 import { App } from '../core/app.ts';
+import { getWholeDays } from '../core/dates.ts';
 import { BLOCKED, type BookingData, ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import { isFreeTime } from './free-time.ts';
 
 /** A record that a form can change, with everything that a new booking begins with. */
-export function copyForForm(source: ModelShares | Partial<BookingData>, item?: Item): ModelShares {
+export function copyForForm(
+  source: ModelShares | Partial<BookingData>,
+  item: Item | undefined,
+  isBooking24h: boolean,
+): ModelShares {
   const data = source instanceof ModelShares ? source.data : source;
   const { myUserCode } = App.config;
   const isNew = !data.shareCode;
+  const times = [data.fromDate as Date, data.toDate as Date] as const;
+  const [fromDate, toDate] = isNew && isBooking24h ? getWholeDays(...times) : times;
   return new ModelShares({
     shareCode: data.shareCode,
-    fromDate: data.fromDate,
-    toDate: data.toDate,
+    fromDate,
+    toDate,
     closeTime: data.closeTime,
     interval: data.interval,
     interval_end: data.interval_end,

@@ -121,7 +121,7 @@ export class FormShare extends RecordForm {
     const { viewConfig } = this;
     const { data } = viewConfig;
     const item = this.hasManyItems ? undefined : this.getItem();
-    viewConfig.activeShare ??= [data].flat().map((source) => copyForForm(source, item));
+    viewConfig.activeShare ??= [data].flat().map((source) => copyForForm(source, item, this.isBooking24h));
     viewConfig.compareShare ??= viewConfig.activeShare[0]?.copy();
     this.bookings = viewConfig.activeShare;
     this.opened = viewConfig.compareShare as ModelShares;

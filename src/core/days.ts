@@ -41,6 +41,11 @@ export function getLastDay(end: Date): Date {
   return end > startOfDay(end) ? end : addDays(end, -1);
 }
 
+/** The days that a period takes up, from midnight to midnight. */
+export function getWholeDays(from: Date, to: Date): [from: Date, to: Date] {
+  return [startOfDay(from), getTomorrow(getLastDay(to))];
+}
+
 export function sameDay(date: Date, other: Date): boolean {
   return date.getDate() === other.getDate() && date.getMonth() === other.getMonth() && sameYear(date, other);
 }

@@ -1,7 +1,7 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { App } from '../core/app.ts';
-import { formatDate } from '../core/dates.ts';
+import { formatDate, getWholeDays } from '../core/dates.ts';
 import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import type { SearchHelper } from '../core/search-helper.ts';
@@ -100,11 +100,12 @@ export function createFoundRow({ item, entry }: Match, searchInstance: SearchHel
   };
 }
 
-/** Tells whether an item is free in a period; nothing where nobody can book it. */
+/** Tells whether an item is free in a period, or on all its days; nothing where nobody can book it. */
 export function searchPeriod(item: Item, { from, to }: { from: Date; to: Date }): FoundRow[] {
   if (!item.isBookable()) return [];
   const { itemCode: code = 0, name, info } = item;
-  const isFree = item.mayBook() && item.shares.store.checkAvailability(0, from, to).blocked.length === 0;
+  const [start, end] = item.isOn('isBooking24h') ? getWholeDays(from, to) : [from, to];
+  const isFree = item.mayBook() && item.shares.store.checkAvailability(0, start, end).blocked.length === 0;
   const row: FoundRow = {
     itemCode: code,
     name,

@@ -1,0 +1,45 @@
+import { Refused } from '../calls.ts';
+import { DAY, HOUR, seconds } from '../database.ts';
+import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
+import { readChoice } from './input.ts';
+import type { Membership } from './item.ts';
+import type { BookingRow } from './lists.ts';
+
+/** A booking as the form sends it, its times on the clock of the form. */
+export type BookingForm = Record<string, unknown>;
+
+/** How far back something can still be entered: each day of a series counts, and all of them with every change. */
+const LONGEST_AGO = 366 * DAY;
+/** How long a booking may be to repeat after a day or a week. A day may have 25 hours. */
+const LONGEST: Record<number, number> = { 0: Number.POSITIVE_INFINITY, 11: DAY + HOUR, 12: 7 * DAY + HOUR };
+
+/** When a booking is, and how it repeats. `before` is the time that is changed. */
+export function readPeriod(membership: Membership, form: BookingForm, clock: LocalClock, before?: BookingRow) {
+  const { settings, isAdmin } = membership;
+  const { fromDate, toDate } = readTimes(membership, form, clock, before);
+  const interval = readChoice(form.interval ?? 0, [0, 11, 12]);
+  if (toDate - fromDate > LONGEST[interval]!) throw new Refused();
+  if (fromDate < Math.min(seconds() - LONGEST_AGO, before?.fromDate ?? fromDate + 1)) throw new Refused();
+  if (interval > 0 && !isAdmin && !settings.hasBookingsRepeat) throw new Refused();
+  const end = interval > 0 ? readLocalTime(form.interval_end, clock) : undefined;
+  if (end !== undefined && end <= fromDate) throw new Refused();
+  // It goes on by the clock by which it was made, wherever it's changed.
+  const timezone = before?.timezone ?? clock.zone;
+  return { fromDate, toDate, interval, interval_end: end ?? null, timezone };
+}
+
+/** Where whole days are booked, each new time takes up all its days. */
+function readTimes({ settings }: Membership, form: BookingForm, clock: LocalClock, before?: BookingRow) {
+  const fromDate = readLocalTime(form.fromDate, clock);
+  const toDate = readLocalTime(form.toDate, clock);
+  if (fromDate === undefined || toDate === undefined || toDate <= fromDate) throw new Refused();
+  const isKept = fromDate === before?.fromDate && toDate === before.toDate;
+  if (isKept || !settings.isBooking24h) return { fromDate, toDate };
+  // An end at midnight is that of the day before.
+  return { fromDate: startOfLocalDay(fromDate, clock.zone), toDate: startOfLocalDay(toDate - 1, clock.zone, 1) };
+}
+
+/** Whole days are those of the zone in which they are booked, wherever they are changed. */
+export function clockFor({ settings }: Membership, clock: LocalClock, zone = clock.zone): LocalClock {
+  return settings.isBooking24h ? readTimezone({ name: zone }) : clock;
+}
