@@ -12,13 +12,21 @@ export function moveItem(db: Database, { item, settings, member, isAdmin }: Memb
   setPlace(db, item, member.userCode, position);
 }
 
-export function setPlace(db: Database, { itemCode, ...item }: ItemRow, userCode: number, { lat, lng }: Position): void {
+/** Where the item's place is only for strangers who search, its members aren't told who was there. */
+export function setPlace(
+  db: Database,
+  { itemCode, ...item }: ItemRow,
+  userCode: number,
+  { lat, lng }: Position,
+  isTold = true,
+): void {
   if (item.lat === lat && item.lng === lng) return;
   db.change((rev) => {
     db.run('UPDATE items SET lat = ?, lng = ? WHERE itemCode = ?', lat, lng, itemCode);
+    noteChange(db, itemCode, rev, 'location');
+    if (!isTold) return;
     noteAdded(db, 'location', userCode);
     const placeCode = db.insert('places', { itemCode, userCode, lat, lng, createTime: seconds() });
-    noteChange(db, itemCode, rev, 'location');
     postEvent(db, itemCode, userCode, locationCard(placeCode, lat, lng));
   });
 }

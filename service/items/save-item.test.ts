@@ -34,6 +34,22 @@ test('a form that was open while others changed the item takes nothing of that b
   });
 });
 
+test.each([
+  ['read who has changed the place of an item', 1, 1],
+  ['aren’t told of a place that is only for strangers who search', 0, 0],
+])('members %s', async (_, hasLocation, expected) => {
+  const running = await startService();
+  const [mia, anna] = await Promise.all(['Mia', 'Anna'].map((name) => TestUser.signUp(running, name)));
+  const itemCode = await shareItem(mia!, [anna!], { hasLocation, isPublic: 2.5 });
+  const config = JSON.stringify({ itemLocation: [47.4, 8.5] });
+  await mia!.ask('itemData', { action: 'insert', data: 'itemEntry', itemCode, config });
+  await anna!.ask('treeData');
+  const { object, objectHist } = anna!.tree.items.get(itemCode)!.entry.location!;
+  expect([object?.itemLocationLat, objectHist]).toEqual([47.4, expect.objectContaining({ length: expected })]);
+  const sql = "SELECT 1 FROM messages WHERE object LIKE '%itemLocation%'";
+  expect(running.app.service.db.all(sql)).toHaveLength(expected);
+});
+
 test('whoever is no longer an administrator hears why nothing is changed', async () => {
   const running = await startService();
   const [mia, anna] = await Promise.all(['Mia', 'Anna'].map((name) => TestUser.signUp(running, name)));

@@ -73,7 +73,7 @@ export function changeItem(db: Database, membership: Membership, form: ItemForm,
     db.run(sql, texts.name, texts.info, JSON.stringify(settings), seconds(), itemCode);
     noteChange(db, itemCode, rev);
     renewRequests(db, itemCode, before, settings);
-    if (position) setPlace(db, item, member.userCode, position);
+    if (position) setPlace(db, item, member.userCode, position, settings.hasLocation === 1);
     if (settings.isBookingAutoClose !== before.isBookingAutoClose) updateClosing(db, itemCode, settings);
     if (settings.isAnonymized !== before.isAnonymized) renewViews(db, itemCode, rev);
   });

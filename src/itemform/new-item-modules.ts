@@ -107,7 +107,7 @@ export class ViewNewItemForm2 extends Panel {
 
   override onSaveAction(): boolean {
     const { itemObject: item } = this.viewConfig;
-    const needsPlace = item.isOn('hasLocation') && item.getConfig('itemLocation').length === 0;
+    const needsPlace = item.isOn('hasLocation') && item.getChosenPlace().length === 0;
     const locationRow = this.rows.find(({ id }) => id === 'itemFormLocation');
     if (needsPlace && locationRow) {
       alert({

@@ -72,15 +72,14 @@ test.each([
   expect(JSON.parse(String(sent[0]?.config)).valueMovementUnit).toBe(after);
 });
 
-test('of an item that is there, what was changed is sent, and a position that was found by itself', async () => {
+test('of an item that is there, what was changed is sent', async () => {
   const item = new Item({ itemCode: 7, name: 'Car', info: 'Red', tag1: 'old' });
   item.setConfig('valueMovementCounter', 1000, true);
   const copy = item.clone();
   // Others have changed the item since.
   item.takeOwnFields({ name: 'Van' });
   expect(copy.isEqual(item)).toBe(true);
-  copy.setConfig('itemLocation', [47.4, 8.5], true);
-  expect(copy.isEqual(item)).toBe(true);
+  copy.setConfig('itemLocation', [47.4, 8.5]);
   copy.setConfig('hasNotes', 0);
   copy.updateValue('info', '');
   copy.updateValue('tag2', 'new');
@@ -88,6 +87,22 @@ test('of an item that is there, what was changed is sent, and a position that wa
   expect(sent[0]).toMatchObject({ itemCode: 7, itemName: undefined, itemInfo: '' });
   const config = { hasNotes: 0, itemTags: ['old', 'new', '', '', ''], itemLocation: [47.4, 8.5] };
   expect(JSON.parse(String(sent[0]?.config))).toEqual(config);
+});
+
+test.each([
+  ['a private item', 7, 0, undefined],
+  ['a public item', 7, 2.5, [47.4, 8.5]],
+  ['a new private item', undefined, 0, []],
+  ['a new public item', undefined, 2.5, [47.4, 8.5]],
+])('where the user happens to be, when he looks at who can find an item: %s', async (_, itemCode, isPublic, place) => {
+  const item = new Item({ itemCode, name: 'Car' });
+  const form = itemCode ? item.clone() : item;
+  form.setConfig('itemLocation', [47.4, 8.5], true);
+  form.hasFoundPlace = true;
+  if (itemCode) expect(form.isEqual(item)).toBe(true);
+  form.setConfig('isPublic', isPublic);
+  await save(form);
+  expect(JSON.parse(String(sent[0]?.config)).itemLocation).toEqual(place);
 });
 
 test('whoever is no longer an administrator is told so', async () => {

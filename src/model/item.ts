@@ -174,6 +174,8 @@ export class Item extends Observable<ItemEvents> {
 
   /** Of a copy for a form: what it said at first. The item itself may have been changed by others since. */
   private copied?: FormValues;
+  /** A form shows where the user is, since nobody has said where the item is. */
+  hasFoundPlace = false;
 
   constructor(data: ItemData = {}) {
     super();
@@ -692,17 +694,24 @@ export class Item extends Observable<ItemEvents> {
     return compare(values, this.copied ?? other.getFormValues()) && !this.config.hasConfigChanges();
   }
 
-  /** What the form has changed in a copy, and a position that was found by itself: others change the item meanwhile. */
+  /** Where a form says that the item is. A place that nobody has chosen only helps strangers to find it. */
+  getChosenPlace(): ItemSettings['itemLocation'] {
+    const isUnneeded = this.hasFoundPlace && this.getConfig('isPublic') === 0;
+    return isUnneeded ? (this.copied?.itemLocation ?? []) : this.getConfig('itemLocation');
+  }
+
+  /** What the form has changed in a copy: others change the item meanwhile. */
   getChanges(): ItemChanges {
-    const { name, info, itemTags, itemLocation } = this.getFormValues();
+    const { name, info, itemTags } = this.getFormValues();
     const { copied } = this;
+    const itemLocation = this.getChosenPlace();
     return {
       name: name === copied?.name ? undefined : name,
       info: info === copied?.info ? undefined : info,
       config: {
         ...this.config.getChangedConfig(),
         ...(compare(itemTags, copied?.itemTags) ? {} : { itemTags }),
-        ...(compare(itemLocation, copied?.itemLocation ?? []) ? {} : { itemLocation }),
+        ...(copied && compare(itemLocation, copied.itemLocation) ? {} : { itemLocation }),
       },
       admins: this.config.getListChanges('itemAdmins'),
     };

@@ -137,6 +137,6 @@ test('a place that nobody has chosen is no change of the item', async () => {
   StoreLocalStorage.setItem('vexa.com.app.config.devicePermission', { geo: true });
   const item = await showItem({ isPublic: 10 });
   await until(() => expect(isShown(MAP)).toBe(true));
-  expect(item.getConfig('itemLocation')).toEqual(PLACE);
+  expect([item.getConfig('itemLocation'), item.hasFoundPlace]).toEqual([PLACE, true]);
   expect(changes).not.toHaveBeenCalled();
 });

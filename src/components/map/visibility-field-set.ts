@@ -22,8 +22,10 @@ export function getVisibilityFieldSet(screen: ItemForm, callback?: (radius: numb
       radius: { options: getVisibilityMap(), value: item.getConfig('isPublic') },
       infoElement: itemCode ? { url: 'itemData', params: { action: 'itemStatistics', ic: itemCode } } : undefined,
       mapOptions: { centerMap: true },
-      onPositionChange: (position, automatic) =>
-        item.setConfig('itemLocation', [position.lat(), position.lng()], automatic),
+      onPositionChange: (position, automatic) => {
+        item.setConfig('itemLocation', [position.lat(), position.lng()], automatic);
+        item.hasFoundPlace = automatic === true;
+      },
       onRadiusChange: (radius) => {
         item.setConfig('isPublic', radius);
         callback?.(radius);

@@ -50,9 +50,12 @@ export class ViewItemFormLocation extends ItemSettingsPage {
       viewConfig: {
         label: text('item.position.change'),
         autoPosition: true,
-        position: this.item.getConfig('itemLocation'),
+        position: this.item.getChosenPlace(),
         mapOptions: { centerMap: true },
-        onPositionChange: (position) => this.item.setConfig('itemLocation', [position.lat(), position.lng()]),
+        onPositionChange: (position) => {
+          this.item.setConfig('itemLocation', [position.lat(), position.lng()]);
+          this.item.hasFoundPlace = false;
+        },
       },
     });
     const everybody = this.createSwitch('hasLocationUserChange', 'item.edit.location.everybodyCanChange2');
@@ -117,7 +120,7 @@ export class ViewItemFormLocation extends ItemSettingsPage {
 
   protected override mayGoBack(): boolean {
     const { item } = this;
-    if (!this.item.isOn('hasLocation') || item.getConfig('itemLocation').length > 0) return true;
+    if (!this.item.isOn('hasLocation') || item.getChosenPlace().length > 0) return true;
     const isPublic = item.getConfig('isPublic') > 0;
     alert({
       title: text('app.newItemForm.public.missing.location.title'),
