@@ -1,6 +1,7 @@
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { parseValue } from '../params.ts';
+import { introduceFormer } from './introductions.ts';
 import { IS_FULL, type MemberRow } from './item.ts';
 import { isHiddenAs } from './viewer.ts';
 
@@ -104,6 +105,7 @@ export function readSharers(
   const sharers = codes.map((code) => members.find((member) => isHiddenAs(member, code))?.userCode ?? code);
   const allowed = new Set([...before, ...members.map(({ userCode }) => userCode)]);
   if (!sharers.every((code) => allowed.has(code))) throw new Refused();
+  introduceFormer(db, members, sharers);
   return [...new Set(sharers)];
 }
 

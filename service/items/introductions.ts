@@ -1,6 +1,6 @@
 import { introduce } from '../acquaintances.ts';
 import type { Database } from '../database.ts';
-import { getItem, type MemberRow, settingsOf } from './item.ts';
+import { getItem, isFull, type MemberRow, settingsOf } from './item.ts';
 import { Viewer } from './viewer.ts';
 
 /** Lets those who may know each other know each other, after something has changed for some of them. */
@@ -18,6 +18,16 @@ export function introduceMembers(db: Database, itemCode: number, changed: readon
       const known = others.filter((other) => viewer.knows(other));
       introduce(db, member.userCode, known, rev);
     }
+  });
+}
+
+/** An entry names people who have left: those who came later don't know them yet. */
+export function introduceFormer(db: Database, members: readonly MemberRow[], named: readonly number[]): void {
+  const former = members.filter(({ removed, userCode }) => removed === 1 && named.includes(userCode));
+  if (former.length === 0 || settingsOf(getItem(db, former[0]!.itemCode)!).isAnonymized === 1) return;
+  const codes = former.map(({ userCode }) => userCode);
+  db.change((rev) => {
+    for (const { userCode } of members.filter(isFull)) introduce(db, userCode, codes, rev);
   });
 }
 

@@ -286,6 +286,8 @@ test('whoever comes later learns who has left and still stands in the entries', 
   expect(await known(), 'who has only been invited').toEqual([]);
   await tom!.ask('itemUserData', { action: 'accept', itemCode });
   expect(await known()).toEqual(['Anna']);
+  await mia!.ask('itemCostsData', cost('insert', itemCode, { split: JSON.stringify([ben!.userCode]) }));
+  expect(await known()).toEqual(['Anna', 'Ben']);
 
   // Those who had come before that was so.
   tom!.tree.users.clear();
@@ -293,7 +295,7 @@ test('whoever comes later learns who has left and still stands in the entries', 
   file.exec('DELETE FROM acquaintances; DROP VIEW entryPeople');
   file.exec(schema.find((step) => step.includes('entryPeople'))!);
   file.close();
-  expect(await known()).toEqual(['Anna']);
+  expect(await known()).toEqual(['Anna', 'Ben']);
 });
 
 test('whoever looks after the groups sees everybody in them, also those whom nobody there has met', async () => {
