@@ -146,6 +146,25 @@ test('a trip that goes on while its end is chosen is shown as far as it has come
   await until(() => expect(find('.selected')[0]?.textContent).toContain('1.11 km'));
 });
 
+test('a trip that another device records ends, too, when its driver doesn’t keep it', async () => {
+  const item = makeItem({ hasLocationUserChange: 1 }, [3, 4]);
+  const trip = { userCode: ME, movementCode: 7, status: 10 as const };
+  item.tracking.mirror({ ...trip, distance: 3.1 });
+  lookup('itemOptions').showItemOptions({ item, callback: done });
+  await until(() => expect(find('.selected')[0]?.textContent).toContain('3.10 km'));
+  item.tracking.mirror({ ...trip, distance: 4 });
+  await until(() => expect(find('.selected')[0]?.textContent).toContain('4.00 km'));
+  await userEvent.click(find('.x-list-item')[0]!);
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  const [{ params, callbackFunction }] = send.mock.lastCall!;
+  expect(params).toMatchObject({ action: 'finishTracking', movementCode: 7, distance: '4.00', save: 0 });
+  callbackFunction?.({ success: true }, undefined, {});
+  expect([send.mock.calls.length, sentOptions(), done.mock.calls.length]).toEqual([2, {}, 0]);
+  send.mock.lastCall![0].callbackFunction?.({ success: true }, undefined, {});
+  expect(done).toHaveBeenCalledOnce();
+});
+
 test('after a lost answer the user decides whether the same end is sent again', async () => {
   lookup('itemOptions').showItemOptions({ item: makeItem({}), mode: 'endbook', callback: done });
   await type('10');
