@@ -65,6 +65,12 @@ test('whoever tells of pages tells of nothing else', async () => {
   expect(events().map(({ type }) => type)).toEqual([0, 10, 0, 0]);
 });
 
+test('of one address few pages are kept', async () => {
+  const { mia, events } = await start({ tracking: true });
+  for (let index = 0; index < 12; index++) await mia.send('alive', { text: `UserPath||${index}` });
+  expect(events()).toHaveLength(10);
+});
+
 test('nobody has asked for what happens by itself', async () => {
   const { db, events } = await start({ tracking: true });
   noteAdded(db, 'chat', 7);
