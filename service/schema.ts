@@ -665,4 +665,8 @@ export const schema: readonly string[] = [
   -- 1: langCode was chosen in the settings. Otherwise it follows the page.
   ALTER TABLE users ADD COLUMN langChosen INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- What somebody has done is counted for many people at once.
+  CREATE INDEX eventsByUserAndType ON events (userCode, type, createTime);
+  `,
 ];

@@ -9,7 +9,7 @@ import type {
 import { findPlace } from '../address-places.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { listItemsToApprove } from '../items/approval.ts';
-import { readTimezone } from '../local-times.ts';
+import { readLocalTime, readTimezone } from '../local-times.ts';
 import { superUserOnly, userPath } from '../path.ts';
 import { listPlaces } from '../statistics/app-places.ts';
 import type { Question } from '../statistics/by-day.ts';
@@ -52,16 +52,20 @@ function getAppSummary({ langCode, service: { db } }: UserCall): AppDataAnswer<S
   return { success: true, statistics: summarise(db, langCode) };
 }
 
-function errorStatistics(call: UserCall): AppDataAnswer<ErrorStatistics> {
-  return { success: true, statistics: countErrors(call.service.db, readQuestion(call)) };
+async function errorStatistics(call: UserCall): Promise<AppDataAnswer<ErrorStatistics>> {
+  return { success: true, statistics: await countErrors(call.service.db, readQuestion(call)) };
 }
 
-function statistics(call: UserCall): AppDataAnswer<ServiceStatistics> {
-  return { success: true, statistics: countUse(call.service.db, readQuestion(call)) };
+async function statistics(call: UserCall): Promise<AppDataAnswer<ServiceStatistics>> {
+  return { success: true, statistics: await countUse(call.service.db, readQuestion(call)) };
 }
 
-function readQuestion({ params }: UserCall): Question {
-  return { zone: readTimezone(params.json('timezone')).zone, after: params.number('fromDate') ?? 0 };
+/** `firstDay` is the first one that the client shows, `fromDate` how far it knows the figures. */
+function readQuestion({ params, service: { db } }: UserCall): Question {
+  const clock = readTimezone(params.json('timezone'));
+  const from = readLocalTime(`${params.text('firstDay')} 00:00`, clock) ?? 0;
+  const { upTo } = db.get<{ upTo: number }>('SELECT ifnull(max(eventCode), 0) AS upTo FROM events')!;
+  return { zone: clock.zone, from, after: params.number('fromDate') ?? 0, upTo };
 }
 
 /** All at once: the client shows them page by page. */
@@ -69,8 +73,8 @@ function getItemsToApprove({ service: { db } }: UserCall): AppDataAnswer {
   return { success: true, hasMore: false, itemsToApprove: listItemsToApprove(db) };
 }
 
-function locations({ service: { db } }: UserCall): AppDataAnswer {
-  return { success: true, locations: listPlaces(db) };
+async function locations({ service: { db } }: UserCall): Promise<AppDataAnswer> {
+  return { success: true, locations: await listPlaces(db) };
 }
 
 function iplocation({ params }: UserCall): AppDataAnswer {

@@ -1,6 +1,6 @@
 import type { UserActivityRow } from '../../src/core/protocol.ts';
 import { inFoundOrder, readCodes, type Search } from '../search.ts';
-import { type ActiveUser, listActiveUsers } from '../statistics/user-activity.ts';
+import { type ActiveUser, findActiveUsers, listActiveUsers } from '../statistics/user-activity.ts';
 import { utcTime } from '../times.ts';
 
 /** Everybody, or the users of an item, by when they were last here. */
@@ -9,7 +9,7 @@ export default {
   isForSuperUsers: true,
   pageSize: 100,
   ...inFoundOrder(
-    (call) => listActiveUsers(call.service.db, readCodes(call, 'users')).map(({ userCode }) => userCode),
+    (call) => findActiveUsers(call.service.db, readCodes(call, 'users')),
     ({ service: { db } }, codes) => listActiveUsers(db, JSON.stringify(codes)).map(toRow),
     (row) => row.USER_CD,
   ),

@@ -1,15 +1,25 @@
+import { setImmediate } from 'node:timers/promises';
 import type { AppDataAnswer, ItemPlace, UserPlace } from '../../src/core/protocol.ts';
 import type { Database } from '../database.ts';
 import { utcTime } from '../times.ts';
 import { type ActiveItem, listActiveItems } from './item-activity.ts';
-import { type ActiveUser, listActiveUsers } from './user-activity.ts';
+import { type ActiveUser, findActiveUsers, listActiveUsers } from './user-activity.ts';
 
 type Placed<T> = T & { lat: number; lng: number };
 
+/** So many users are counted up at once: others are answered in between. */
+const PORTION = 200;
+
 /** Where users and items are, as far as that is known. */
-export function listPlaces(db: Database): NonNullable<AppDataAnswer['locations']> {
+export async function listPlaces(db: Database): Promise<NonNullable<AppDataAnswer['locations']>> {
+  const codes = findActiveUsers(db);
+  const users: ActiveUser[] = [];
+  for (let start = 0; start < codes.length; start += PORTION) {
+    users.push(...listActiveUsers(db, JSON.stringify(codes.slice(start, start + PORTION))));
+    await setImmediate();
+  }
   return {
-    users: listActiveUsers(db).filter(isPlaced).map(toUserPlace),
+    users: users.filter(isPlaced).map(toUserPlace),
     items: listActiveItems(db).filter(isPlaced).map(toItemPlace),
   };
 }

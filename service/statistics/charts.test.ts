@@ -86,6 +86,17 @@ test('what comes later is told once, and adds up to the whole', async () => {
   ]);
 });
 
+test('whoever looks at a day gets no figures from before, but reads since when there are some', async () => {
+  const { sue, add } = await start();
+  add('2024-05-01T21:59Z', PAGE, 'UserPath||items');
+  // In Berlin, this is the next day.
+  add('2024-05-01T22:00Z', PAGE, 'UserPath||items');
+  const { statistics } = await sue.send('appData', { action: 'statistics', firstDay: '2024-05-02', timezone: BERLIN });
+  const { minDate, charts } = statistics as ServiceStatistics;
+  expect(minDate).toBe('2024-05-01 23:59:00');
+  expect(charts.appActivity).toMatchObject([{ date: '2024-05-02', value: 1 }]);
+});
+
 test('the day at a glance counts what has just happened, and nobody else gets to see it', async () => {
   const { running, sue, add } = await start();
   const ask = (client: TestClient) => client.send('appData', { action: 'daylyStats', period: '24hours' });

@@ -26,8 +26,8 @@ const addedKinds: Record<AddedKind, true> = {
 };
 
 /** How the service is used over time. */
-export function countUse(db: Database, question: Question): ServiceStatistics {
-  const added = countByDay<StatisticsRow & { kind: string }>(db, question, `type = ${ADDED}`, {
+export async function countUse(db: Database, question: Question): Promise<ServiceStatistics> {
+  const added = await countByDay<StatisticsRow & { kind: string }>(db, question, `type = ${ADDED}`, {
     kind: 'text',
     ...DEVICE,
   });
@@ -35,17 +35,17 @@ export function countUse(db: Database, question: Question): ServiceStatistics {
     const rows = added.filter(({ kind }) => kind === name);
     return [name, rows.map(({ date, value, device }) => ({ date, value, device }))];
   });
-  const visits = countByDay<StatisticsRow>(db, question, IS_ACTIVITY, { userCode: 'userCode', ...DEVICE });
+  const visits = await countByDay<StatisticsRow>(db, question, IS_ACTIVITY, { userCode: 'userCode', ...DEVICE });
   return {
     ...describeTime(db, question),
     charts: {
       ...Object.fromEntries(kinds),
       appActivity: addUsers(visits),
-      sharingActivity: countByDay(db, question, IS_SHARING, DEVICE),
+      sharingActivity: await countByDay(db, question, IS_SHARING, DEVICE),
       uniqueUsers: visits.filter(({ userCode }) => userCode !== null).map((row) => ({ ...row, value: 1 })),
-      appActivityDetails: countByDay(db, question, `type = ${PAGE}`, { page: PAGE_NAME }),
-      ads: countByDay(db, question, `type = ${PROMOTION}`, { cat: 'text' }),
-      performance: countByDay(db, question, `type = ${ANSWER_TIME}`, {}, 'round(avg(words), 1)'),
+      appActivityDetails: await countByDay(db, question, `type = ${PAGE}`, { page: PAGE_NAME }),
+      ads: await countByDay(db, question, `type = ${PROMOTION}`, { cat: 'text' }),
+      performance: await countByDay(db, question, `type = ${ANSWER_TIME}`, {}, 'round(avg(words), 1)'),
     },
   };
 }
@@ -62,8 +62,8 @@ function addUsers(rows: StatisticsRow[]): StatisticsRow[] {
   return [...sums.values()];
 }
 
-export function countErrors(db: Database, question: Question): ErrorStatistics {
-  const texts = countByDay<GroupedErrorRow & { value: number }>(
+export async function countErrors(db: Database, question: Question): Promise<ErrorStatistics> {
+  const texts = await countByDay<GroupedErrorRow & { value: number }>(
     db,
     question,
     `(${IS_CLIENT_ERROR} OR ${IS_SERVER_ERROR})`,
@@ -72,15 +72,14 @@ export function countErrors(db: Database, question: Question): ErrorStatistics {
   return {
     ...describeTime(db, question),
     charts: {
-      dailyClientErrors: countByDay(db, question, IS_CLIENT_ERROR, DEVICE),
-      dailyServerErrors: countByDay(db, question, IS_SERVER_ERROR, DEVICE),
+      dailyClientErrors: await countByDay(db, question, IS_CLIENT_ERROR, DEVICE),
+      dailyServerErrors: await countByDay(db, question, IS_SERVER_ERROR, DEVICE),
     },
     groupedErrors: texts.map(({ value, ...row }) => ({ ...row, count: value })),
   };
 }
 
 /** Who sends `maxDate` back hears of what has happened since. */
-function describeTime(db: Database, { zone }: Question): { minDate: string; maxDate: string } {
-  const { last } = db.get<{ last: number }>('SELECT ifnull(max(eventCode), 0) AS last FROM events')!;
-  return { minDate: `${writeLocalTime(firstTime(db), zone)}:00`, maxDate: String(last) };
+function describeTime(db: Database, { zone, upTo }: Question): { minDate: string; maxDate: string } {
+  return { minDate: `${writeLocalTime(firstTime(db), zone)}:00`, maxDate: String(upTo) };
 }

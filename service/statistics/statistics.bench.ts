@@ -5,7 +5,7 @@ import { countDaily } from './daily.ts';
 
 const devices = ['app||phone||iOS', 'app||phone||Android', 'desktop||Windows', 'desktop||Linux'];
 const pages = Array.from({ length: 40 }, (_, index) => `UserPath||page${index}`);
-const question = { zone: 'Europe/Berlin', after: 0 };
+const question = { zone: 'Europe/Berlin', from: 0, after: 0, upTo: Number.MAX_SAFE_INTEGER };
 
 /** A year of a service that thousands use. */
 function fill(count: number): Database {
@@ -33,6 +33,6 @@ describe.each([100_000, 200_000])('%i events', (count) => {
   afterAll(() => db.close());
 
   bench('the day at a glance', () => void countDaily(db, '30days', 'Europe/Berlin'));
-  bench('use', () => void countUse(db, question));
-  bench('errors', () => void countErrors(db, question));
+  bench('use', async () => void (await countUse(db, question)));
+  bench('errors', async () => void (await countErrors(db, question)));
 });

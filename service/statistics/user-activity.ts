@@ -24,21 +24,30 @@ export interface ActiveUser {
 
 /** The service's own people do nothing. */
 const IS_PERSON = 'users.emailKey IS NOT NULL AND users.deleted = 0 AND users.userCode > 10000';
-const SUMS = `SELECT userCode, total(${IS_ACTIVITY}) AS activities, total(${IS_CLIENT_ERROR} OR ${IS_SERVER_ERROR}) AS errors,
-  max(createTime) AS lastTime FROM events WHERE userCode IS NOT NULL GROUP BY userCode`;
+const IS_MEANT = `${IS_PERSON} AND (? IS NULL OR users.userCode IN (SELECT value FROM json_each(?)))`;
+
+const ofUser = (what: string, condition: string): string =>
+  `(SELECT ${what} FROM events WHERE events.userCode = users.userCode AND ${condition})`;
+const last = (column: string, condition = 'true'): string =>
+  ofUser(column, `${condition} ORDER BY eventCode DESC LIMIT 1`);
+const LAST_ACTIVITY = `max(joinTime, ifnull(${last('createTime')}, 0)) AS lastActivity`;
 
 /** Who was here last comes first. `codes`, as JSON: only these people. */
-export function listActiveUsers(db: Database, codes: string | null = null): ActiveUser[] {
-  const lastKnown = (column: string): string => `ifnull((SELECT ${column} FROM events
-    WHERE events.userCode = users.userCode AND ${column} <> '' ORDER BY eventCode DESC LIMIT 1), '')`;
-  const sql = `SELECT users.userCode, name, picture, email, joinTime, lat, lng,
-      ifnull(activities, 0) AS activities, ifnull(errors, 0) AS errors,
-      max(joinTime, ifnull(lastTime, 0)) AS lastActivity,
+export function findActiveUsers(db: Database, codes: string | null = null): number[] {
+  const sql = `SELECT userCode, ${LAST_ACTIVITY} FROM users WHERE ${IS_MEANT}
+    ORDER BY lastActivity DESC, userCode DESC`;
+  return db.all<{ userCode: number }>(sql, codes, codes).map(({ userCode }) => userCode);
+}
+
+/** `codes`, as JSON. In any order. */
+export function listActiveUsers(db: Database, codes: string): ActiveUser[] {
+  const lastKnown = (column: string): string => `ifnull(${last(column, `${column} <> ''`)}, '') AS ${column}`;
+  const sql = `SELECT userCode, name, picture, email, joinTime, lat, lng, ${LAST_ACTIVITY},
+      ${ofUser('count(*)', IS_ACTIVITY)} AS activities,
+      ${ofUser('count(*)', `(${IS_CLIENT_ERROR} OR ${IS_SERVER_ERROR})`)} AS errors,
       (SELECT count(*) FROM members WHERE members.userCode = users.userCode AND ${IS_FULL}) AS items,
       (SELECT count(*) FROM items WHERE items.userCode = users.userCode) AS ownItems,
-      ${lastKnown('device')} AS device, ${lastKnown('clientVersion')} AS clientVersion
-    FROM users LEFT JOIN (${SUMS}) AS sums USING (userCode)
-    WHERE ${IS_PERSON} AND (? IS NULL OR users.userCode IN (SELECT value FROM json_each(?)))
-    ORDER BY lastActivity DESC, users.userCode DESC`;
+      ${lastKnown('device')}, ${lastKnown('clientVersion')}
+    FROM users WHERE ${IS_MEANT}`;
   return db.all<ActiveUser>(sql, codes, codes);
 }

@@ -120,6 +120,11 @@ export abstract class ViewStatistics extends Panel {
     this.setWaiting(false);
   }
 
+  /** Whether the figures that are there reach back to the first day that is chosen. */
+  protected get reachesBack(): boolean {
+    return true;
+  }
+
   /** There is nothing that could be shown. */
   protected onLoadFailed(): void {
     this.notify(text('general.server.error.text'));
@@ -191,10 +196,10 @@ export abstract class ViewStatistics extends Panel {
     sheet.show();
   }
 
-  /** Without figures, they are asked for again. */
+  /** What isn't there is asked for. */
   private recalculate(): void {
     this.setWaiting(true);
-    if (!this.hasFigures) {
+    if (!this.hasFigures || !this.reachesBack) {
       this.refreshStatistics();
       return;
     }

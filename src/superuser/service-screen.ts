@@ -1,5 +1,6 @@
 import { now, today } from '../base/clock.ts';
 import type { Component } from '../base/component.ts';
+import { writeDate } from '../core/date-format.ts';
 import { parseDate, startOfDay } from '../core/dates.ts';
 import { logInfo } from '../core/log.ts';
 import type { ServiceStatistics } from '../core/protocol.ts';
@@ -11,6 +12,8 @@ import { askAboutService } from './service-answers.ts';
 export interface Copy<Statistics> {
   statistics: Statistics;
   refreshDate: number;
+  /** "Y-m-d": it has none from before. Without it, it has all. */
+  firstDay?: string;
 }
 
 type Figures = Pick<ServiceStatistics, 'minDate' | 'maxDate'> & { charts: object };
@@ -45,7 +48,17 @@ export abstract class ServiceStatisticsScreen<S extends Figures = ServiceStatist
     this.add(...this.createContent());
     super.initComponentContent();
     this.viewConfig.copy ??= StoreLocalStorage.getItem<Copy<S>>(this.storageKey);
-    if (!this.viewConfig.copy || !this.tryToShow()) this.refreshStatistics();
+    if (!this.reachesBack || !this.tryToShow()) this.refreshStatistics();
+  }
+
+  /** Nobody waits for a whole year of a large service who looks at a month of it. */
+  protected override get reachesBack(): boolean {
+    const { copy } = this.viewConfig;
+    return copy !== undefined && (!this.canAddUp || (copy.firstDay ?? '') <= this.firstChosenDay);
+  }
+
+  private get firstChosenDay(): string {
+    return writeDate(this.selection.selectionFrom, 'Y-m-d');
   }
 
   /** What an older client has stored may be something else. */
@@ -68,18 +81,21 @@ export abstract class ServiceStatisticsScreen<S extends Figures = ServiceStatist
 
   protected override refreshStatistics(done?: () => void, all = false): void {
     const { viewConfig } = this;
-    if (all) viewConfig.copy = undefined;
+    if (all || !this.reachesBack) viewConfig.copy = undefined;
     StoreLocalStorage.removeItem(this.storageKey);
     const fromDate = this.getEnd();
-    const params = { action: this.action, ...(this.canAddUp && { fromDate }) };
+    const firstDay = viewConfig.copy ? (viewConfig.copy.firstDay ?? '') : this.firstChosenDay;
+    const params = { action: this.action, ...(this.canAddUp && { fromDate, firstDay }) };
     askAboutService<S>(
       params,
       ({ success, statistics }) => {
         if (this.isDestroyed) return;
         // What an earlier answer has brought already must not count twice.
         if (success && statistics && fromDate === this.getEnd()) {
-          this.take(statistics);
-          this.showCopy();
+          this.take(statistics, firstDay);
+          // Earlier days may have been chosen meanwhile.
+          if (this.reachesBack) this.showCopy();
+          else this.refreshStatistics();
         } else if (!viewConfig.copy) this.onLoadFailed();
         done?.();
       },
@@ -92,9 +108,9 @@ export abstract class ServiceStatisticsScreen<S extends Figures = ServiceStatist
     return this.viewConfig.copy?.statistics.maxDate ?? '';
   }
 
-  private take(newer: S): void {
+  private take(newer: S, firstDay: string): void {
     const held = this.canAddUp ? this.viewConfig.copy?.statistics : undefined;
-    const copy = { statistics: held ? this.mergeData(held, newer) : newer, refreshDate: now() };
+    const copy = { statistics: held ? this.mergeData(held, newer) : newer, refreshDate: now(), firstDay };
     this.viewConfig.copy = copy;
     StoreLocalStorage.setItem(this.storageKey, copy);
   }

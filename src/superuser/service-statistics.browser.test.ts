@@ -104,6 +104,22 @@ test('newer figures are added to those that are there, each answer once', () => 
   expect(words(screen, 'App Activity.')).toBe('App Activity. 01 May, iOSP: 5');
 });
 
+test('figures are asked for from the first day that is shown, and again for earlier ones', async () => {
+  const viewConfig = { selectionFrom: day('2024-05-01'), selectionTo: day('2024-05-01') };
+  const screen = showScreen(RefreshableStatistics, viewConfig);
+  expect(client.requests).toMatchObject([{ fromDate: '', firstDay: '2024-05-01' }]);
+  answer(use('7', [row('2024-05-01', 2, 'tablet||iOS')]));
+  Object.assign(screen.viewConfig, { selectionFrom: day('2024-05-02'), selectionTo: day('2024-05-02') });
+  screen.refreshStatistics();
+  expect(client.requests.at(-1)).toMatchObject({ fromDate: '7', firstDay: '2024-05-01' });
+  Object.assign(screen.viewConfig, { selectionFrom: day('2024-04-30') });
+  // What comes now doesn't reach back to that day.
+  answer(use('8', []));
+  expect(client.requests.at(-1)).toMatchObject({ fromDate: '', firstDay: '2024-04-30' });
+  answer(use('8', [row('2024-04-30', 3, 'tablet||iOS'), row('2024-05-01', 2, 'tablet||iOS')]));
+  expect(words(screen, 'App Activity.')).toContain('30 Apr');
+});
+
 test('the last month gets what it will probably still bring; errors are listed by how often they came', () => {
   const viewConfig = { selectionFrom: day('2024-05-01'), selectionTo: day('2024-05-10'), grouped: 'Y-m' as const };
   const screen = showScreen(ViewErrorStatistics, viewConfig);
