@@ -38,18 +38,17 @@ test('a killed service starts again with everything that it had answered, and st
   const late = spawnSync(process.execPath, [`${OUTPUT}/main.js`], { env, encoding: 'utf8' });
   expect([late.status, late.stderr]).toEqual([1, expect.stringMatching(/^Korvalta can't start: .*in use.*\n$/)]);
 
-  // The kill comes at any moment of this.
+  // The kill comes at any moment of this, once something was answered.
   let answered = { name: 'Mia Sommer', sy_ts: 0 };
   const rename = async () => {
     for (let count = 0; ; count++) {
       const name = `Mia ${count}`;
       const { sync } = await mia.send('userData', { action: 'insert', name, sy_ts: 0 });
       answered = { name, ...(synced({ success: true, sync }, 99) as { sy_ts: number }) };
+      if (count === 0) setTimeout(() => first.process.kill('SIGKILL'), 300);
     }
   };
-  const renaming = rename().catch(() => undefined);
-  setTimeout(() => first.process.kill('SIGKILL'), 300);
-  await renaming;
+  await rename().catch(() => undefined);
   expect(answered.sy_ts).toBeGreaterThan(0);
 
   const second = await start(folder);
