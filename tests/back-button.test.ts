@@ -56,6 +56,15 @@ test.each(['phone', 'desktop'] as const)('the browser’s back button goes back 
   expect(await look('document.querySelector("#panelItems") !== null')).toBe(true);
   await pressBack();
   await expect.poll(() => page.url(), SOON).toContain('/outbox');
+
+  // Nor does a step that was left by a reload keep anybody.
+  await page.goForward();
+  await page.getByRole('button', { name: 'Log in' }).click();
+  await expect.poll(() => look('history.state?.backStep'), SOON).toBe(1);
+  await page.reload();
+  await page.getByRole('button', { name: 'Log in' }).waitFor();
+  await pressBack();
+  await expect.poll(() => page.url(), SOON).toContain('/outbox');
 });
 
 test('the back button asks about unsaved input and closes the question again, however often', async () => {

@@ -12,8 +12,13 @@ export class BackStates {
   /** How many steps back the client has. */
   private steps = 0;
   private isFirstScreen = true;
-  /** The state that is shown, 0 below all steps. */
+  /** The state that is shown. */
   private index = readIndex();
+  /**
+   * The state below all steps. A page that was loaded anew begins where it was, and what lies below may be another page:
+   * a state that was added just before the reload can be lost, whatever the history says. Only the user goes there.
+   */
+  private ground = this.index;
   /** The last state that there is: going back leaves those above. */
   private top = this.index;
   private isTapped = false;
@@ -45,9 +50,9 @@ export class BackStates {
   /** States too many serve the next steps. Only the first screen has none, so that the button leaves it. */
   private align(): void {
     if (this.isReturning || this.isLeaving) return;
-    if (this.steps === 0 && this.index > 0) {
+    if (this.steps === 0 && this.index > this.ground) {
       this.isReturning = true;
-      // One by one: a reload can lose a state that was just added, and beyond the first one lies another page.
+      // One by one, since a reload may come in between.
       history.back();
     }
     if (this.isTapped) this.addStates();
@@ -56,14 +61,14 @@ export class BackStates {
   }
 
   private addStates(): void {
-    while (this.index < this.steps) {
+    while (this.index < this.ground + this.steps) {
       history.pushState({ [KEY]: ++this.index }, '');
       this.top = this.index;
     }
   }
 
   private returnToStates(): void {
-    const missing = Math.min(this.steps, this.top) - this.index;
+    const missing = Math.min(this.ground + this.steps, this.top) - this.index;
     if (missing > 0) history.go(missing);
   }
 
@@ -76,7 +81,11 @@ export class BackStates {
       this.align();
     } else if (isBack) {
       this.isTapped = false;
-      this.onBack();
+      const isBelow = this.index < this.ground;
+      if (isBelow) this.ground = this.index;
+      // On the first screen the button leaves the client, also over what was left there before a reload.
+      if (isBelow && this.isFirstScreen) history.back();
+      else this.onBack();
     } else {
       this.align();
     }

@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { until } from '../../base/testing/until.ts';
-import { BackStates } from './back-states.ts';
 import { BrowserDevice } from './browser-device.ts';
 
 test('Escape goes back, unless a field or a dialog takes it', async () => {
@@ -18,20 +17,6 @@ test('Escape goes back, unless a field or a dialog takes it', async () => {
   press('Escape');
   await until(() => expect(back).toHaveBeenCalled());
   expect(back).toHaveBeenCalledOnce();
-});
-
-test('the history goes back towards the page’s own state, but not while the page is being loaded anew', () => {
-  const back = vi.spyOn(history, 'back').mockImplementation(() => {});
-  const { state } = history;
-  history.replaceState({ backStep: 2 }, '');
-  const [first, second] = [new BackStates(() => {}), new BackStates(() => {})];
-  first.setSteps(0, true);
-  expect(back).toHaveBeenCalledOnce();
-  window.dispatchEvent(new Event('beforeunload'));
-  second.setSteps(0, true);
-  expect(back).toHaveBeenCalledOnce();
-  back.mockRestore();
-  history.replaceState(state, '');
 });
 
 test('opens addresses of the web outside the client, and none that runs code', () => {
