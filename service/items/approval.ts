@@ -34,22 +34,22 @@ export const decisions: ReadonlyMap<number, Partial<ItemSettings>> = new Map([
 ]);
 
 /**
- * Changes settings that aren't the members' own business, for all of these items or none. Whoever declines an item, or
- * makes it private for that, decides for good: its owner can't let strangers find it again.
+ * Changes settings that aren't the members' own business, for all of these items or none. `declines` is what a super
+ * user has decided: once declined, also by making it private, an item is never released by its owner.
  */
 export function changeSettings(
   db: Database,
   items: readonly ItemRow[],
   changes: Partial<ItemSettings>,
-  declines = changes.isApproved === DECLINED,
+  declines?: boolean,
 ): void {
   db.change((rev) => {
     for (const item of items) {
       const before = settingsOf(item);
       const settings = { ...before, ...changes };
-      const isDeclined = declines || (item.isDeclined && !isReleased(settings)) ? 1 : 0;
+      const isStillDeclined = settings.isApproved === DECLINED || (item.isDeclined === 1 && !isReleased(settings));
       const sql = 'UPDATE items SET config = ?, isDeclined = ?, modifyTime = ? WHERE itemCode = ?';
-      db.run(sql, JSON.stringify(settings), isDeclined, seconds(), item.itemCode);
+      db.run(sql, JSON.stringify(settings), (declines ?? isStillDeclined) ? 1 : 0, seconds(), item.itemCode);
       noteChange(db, item.itemCode, rev);
       renewRequests(db, item.itemCode, before, settings);
     }

@@ -113,6 +113,8 @@ test('only a super user releases what was declined, also where nothing needs an 
     }
     const { itemsToApprove } = await root.send('appData', { action: 'getItemsToApprove' });
     expect(itemsToApprove).toMatchObject([{ code: itemCode }]);
+    // Also while it is private
+    await save(0);
     await decide(1);
     await save(5);
     expect(await isFound()).toMatchObject(found);
