@@ -19,7 +19,17 @@ test('a question names its item, and can be sent again until it has arrived', as
   }
   const sent = { url: 'bin/feedback', feedback: 'Why?', type: 'Item Approval', additionalParams: '{"itemCode":7}' };
   expect(client.requests).toMatchObject([sent, sent]);
-  expect(client.messages).toMatchObject([{ title: 'Message sent' }]);
+  expect(client.messages).toMatchObject([{ title: 'No answer' }, { title: 'Message sent' }]);
+});
+
+test('a message that fails after its writer has left is told', async () => {
+  const screen = showScreen(ViewFeeback);
+  write('Thanks');
+  press('Send');
+  await until(() => expect(client.requests).toHaveLength(1));
+  screen.destroy();
+  answer({ success: false });
+  expect(client.messages).toMatchObject([{ title: 'No answer' }]);
 });
 
 test('a bug report holds the settings and nothing that lets somebody in', async () => {

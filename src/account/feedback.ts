@@ -9,6 +9,7 @@ import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { maskNamed } from '../core/secrets.ts';
 import { text, textMarkup } from '../core/texts.ts';
+import { tellUnanswered } from '../core/unanswered.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -120,6 +121,8 @@ export class ViewFeeback extends Panel {
       params: { ...params, userCode: App.config.myUserCode },
       wait: { target: this.body },
       callbackFunction: ({ success }) => {
+        // Whoever has left the screen believes that it has arrived.
+        if (!success) tellUnanswered();
         if (this.isDestroyed) return;
         this.sendButton.setLoading(false);
         if (!success) return;
