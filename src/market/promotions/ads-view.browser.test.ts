@@ -74,6 +74,16 @@ test('an address gets what it asks for, within the tap, and the taps count once'
 });
 
 test.each([
+  ['example.org/boats', 'https://example.org/boats'],
+  ['example.org:8080', 'https://example.org:8080'],
+  ['http://example.org', 'http://example.org'],
+  ['mailto:mia@example.org', 'mailto:mia@example.org'],
+])('"%s" opens %s', (target, address) => {
+  show(target).doTap(true);
+  expect(opened).toHaveBeenCalledWith(address);
+});
+
+test.each([
   ['panelFeedback', false, true],
   ['panelLinking', false, false],
   ['panelLinking', true, true],

@@ -44,8 +44,13 @@ export function getAppResText(written: string, trackingKey = ''): string {
 /** The address behind a text key, or the target itself. */
 export function getAddress(target: string, trackingKey?: string): string {
   const { kind, name } = splitTarget(target);
-  if (kind !== 'appres') return getAppResText(target, trackingKey);
-  return getAppResText(text(getAppResText(name, trackingKey)), trackingKey);
+  const written = kind === 'appres' ? text(getAppResText(name, trackingKey)) : target;
+  return withScheme(getAppResText(written, trackingKey));
+}
+
+/** People write "example.org" or "example.org:8080", which the browser would look for on this page's own site. */
+function withScheme(address: string): string {
+  return /^\s*[a-z][a-z\d+-]*:/i.test(address) ? address : `https://${address.trim()}`;
 }
 
 /** Whatever somebody has written there: only a screen that he could reach himself. */
