@@ -303,7 +303,7 @@ export class ViewPromotion extends Panel {
 
   private onDeleteAction(): void {
     const { status } = this.record.data;
-    if (status === IN_REVIEW || status === PAUSED) {
+    if (status !== ACTIVE) {
       this.changeStatus(DELETED);
       return;
     }
