@@ -153,13 +153,19 @@ test('a new booking brings a promotion now and then, and its showing and tap cou
     expect(answer.success).toBe(true);
     return answer.adObject as PromotionObject | undefined;
   };
-  const { promoCode } = await save(mia);
+  const click = { target: 'appres:link.app.iOS', button: { text: 'appres:more' } };
+  const { promoCode } = await save(mia, { link: { text: { value: 'appres:yes:' }, click } });
+  await ben.send('userData', { action: 'changeLang', langCode: 2 });
   expect(await book(ben, itemCode), 'not approved yet').toBeUndefined();
   await setStatus(root, promoCode, ACTIVE);
   expect(await book(ben, itemCode, { noAd: 'true' })).toBeUndefined();
   expect(await book(mia, await shareItem(mia, [])), 'her own').toBeUndefined();
   const shown = await book(ben, itemCode);
-  expect(shown).toMatchObject({ adCode: promoCode, typeCode: 1, link: { click: { target: 'https://example.org' } } });
+  expect(shown).toMatchObject({ adCode: promoCode, typeCode: 1 });
+  expect(shown!.link, 'in his language').toMatchObject({
+    text: { value: 'Ja' },
+    click: { ...click, button: { text: 'Mehr' } },
+  });
   expect(await book(ben, itemCode), 'once a day').toBeUndefined();
 
   const { adShowCode } = shown!;

@@ -1,4 +1,4 @@
-import type { PromotionObject, PromotionShowing } from '../../src/core/protocol.ts';
+import type { LanguageCode, PromotionLink, PromotionObject, PromotionShowing } from '../../src/core/protocol.ts';
 import { ACTIVE, DELETED, EVERYWHERE } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
 import { DAY, type Database, seconds } from '../database.ts';
@@ -7,6 +7,7 @@ import { getItem, getMember, settingsOf } from '../items/item.ts';
 import { picturesOf } from '../items/item-fields.ts';
 import { isReleased } from '../items/preview.ts';
 import { getDistance, guessPlace } from '../items/public-items.ts';
+import { text, toLanguageCode } from '../texts.ts';
 import { utcTime } from '../times.ts';
 import { addPublicItems, type Promotion, readLink } from './promotions.ts';
 
@@ -35,11 +36,18 @@ export function issuePromotion(db: Database, user: User, perDay: number): Promot
 
 type Shown = Omit<PromotionObject, 'adCode' | 'adShowCode'>;
 
-function showAd(promotion: Promotion, { userCode }: User, place?: Position): Shown | undefined {
+function showAd(promotion: Promotion, { userCode, langCode }: User, place?: Position): Shown | undefined {
   const { radius, reference } = promotion;
   if (promotion.userCode === userCode) return undefined;
   if (radius !== EVERYWHERE && getDistance(promotion, place) > radius) return undefined;
-  return { typeCode: 1, reference, link: readLink(promotion) };
+  return { typeCode: 1, reference, link: fillTexts(readLink(promotion), toLanguageCode(langCode) ?? 1) };
+}
+
+/** "appres:more" is the key of a text that everybody reads in his language. The target is the client's business. */
+function fillTexts({ text: written, click, ...link }: PromotionLink, langCode: LanguageCode): PromotionLink {
+  const fill = (value?: string) => (value?.includes('appres:') ? text(langCode, value.split(':')[1]!) : value);
+  const button = click?.button && { ...click.button, text: fill(click.button.text) };
+  return { ...link, text: { ...written, value: fill(written?.value) }, click: { ...click, button } };
 }
 
 /** Its owner wishes for it, and the user could join. */
