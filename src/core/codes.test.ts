@@ -40,9 +40,9 @@ test.each<[unknown, string | undefined, string]>([
 test('a list has no currency first, then the defaults, that of the country and all others', () => {
   App.config.myLocation = { country: { countryName: 'Switzerland', countryNameShort: 'CH' } };
   const values = (options = {}): number[] => AppCodes.getCurrencyList(options).map(({ value }) => value);
-  expect(values()).toEqual([-1, 3, 3, 1, 2, 4]);
-  expect(values({ withExchange: true, withNoInfo: false, defaults: [1, 4, 99, 2] })).toEqual([2, 1, 3, 3, 1, 2]);
-  expect(AppCodes.getCurrencyList()[3]).toEqual({ text: '€ Euro', value: 1, symbol: '€', exchange: 1 });
+  expect(values()).toEqual([-1, 3, 1, 2, 4]);
+  expect(values({ withExchange: true, withNoInfo: false, defaults: [1, 4, 99, 2] })).toEqual([2, 1, 3, 1, 2]);
+  expect(AppCodes.getCurrencyList()[2]).toEqual({ text: '€ Euro', value: 1, symbol: '€', exchange: 1 });
 });
 
 test('rates turn amounts of a currency into the wanted one', () => {

@@ -115,7 +115,9 @@ class CodeLists extends Observable {
     const options = [...first, ...local, ...this.currencies]
       .filter((currency) => currency !== null)
       .filter(({ exchange }) => !withExchange || exchange !== null)
-      .map(toOption);
+      .map(toOption)
+      // The user's own one is often that of his country and of his language, too.
+      .filter(({ value }, index, all) => value !== all[index - 1]?.value);
     if (!withNoInfo) return options;
     const noInfo = text('noInfo');
     return [{ text: noInfo, value: NO_CURRENCY, symbol: noInfo }, ...options];
