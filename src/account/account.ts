@@ -9,7 +9,7 @@ import { App } from '../core/app.ts';
 import { formatDate, getNiceTime, parseDate } from '../core/dates.ts';
 import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { text } from '../core/texts.ts';
+import { text, writeHeading } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { askForLogout } from '../shell/menu.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
@@ -94,7 +94,7 @@ export class ViewProfileAccount extends Panel {
 function createInfoBox(title: string, info: MarkupValue): Component {
   return Component.create({
     baseCls: 'infoBox',
-    html: markup`<div class="infoBoxTitle">${text(title)}:</div><div class="infoBoxText">${info}</div>`,
+    html: markup`<div class="infoBoxTitle">${writeHeading(text(title))}</div><div class="infoBoxText">${info}</div>`,
   });
 }
 

@@ -71,11 +71,8 @@ function createIntroduction(): ClickableText {
       controller: 'controllerInstructions',
       action: 'showMessages',
       messages: {
-        text: markup`<p><b>Welcome to Korvalta!</b></p>
-          <p>Korvalta helps people who <b>share things</b>: a car, a boat, a flat or a drill.</p>
-          <p>Everybody sees when it is free and <b>books it</b>, notes what it costs, and Korvalta works out
-          <b>who owes whom</b>.</p>
-          <p><a href="${site}" target="_blank" rel="noopener noreferrer">More about Korvalta</a></p>`,
+        text: markup`${textMarkup('app.web.welcome.introduction')}
+          <p><a href="${site}" target="_blank" rel="noopener noreferrer">${text('app.web.welcome.more')}</a></p>`,
         hideOnMaskTap: false,
       },
     });

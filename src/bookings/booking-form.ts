@@ -132,7 +132,7 @@ export class FormShare extends RecordForm {
     if (!this.hasManyItems) return super.getItemName();
     const names = this.bookedItems.map(({ name }) => name);
     // Long names are cut, their number isn't.
-    return `${text('items.count.multi', [names.length])}: ${names.join(', ')}`;
+    return writeLabel(text('items.count.multi', [names.length]), names.join(', '));
   }
 
   private getTitle(): string {

@@ -35,8 +35,10 @@ export class PanelShare extends BookingScreen {
 
   protected override initComponent(): void {
     super.initComponent();
-    this.addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.onAddAction());
-    this.addTitleBar(text(this.viewConfig.blockBooking ? 'item.bookings.bockedBookings' : 'bookings'), this.addButton);
+    const { blockBooking } = this.viewConfig;
+    const label = text(blockBooking ? 'add.booking.blocked' : 'add.booking');
+    this.addButton = createBarButton('buttonPlus.png', label, () => this.onAddAction());
+    this.addTitleBar(text(blockBooking ? 'item.bookings.bockedBookings' : 'bookings'), this.addButton);
     sendEventTracking({ page: 'shares' });
   }
 
@@ -46,7 +48,7 @@ export class PanelShare extends BookingScreen {
       store: calendarStore,
       grouped: true,
       cls: 'ux-list ux-standard-list',
-      emptyText: text('item.booking.noBookings'),
+      emptyText: text(this.viewConfig.blockBooking ? 'item.booking.noBlocked' : 'item.booking.noBookings'),
       emptyAction: this.addButton,
       deferEmptyText: false,
       itemTpl: drawCalendarRow,

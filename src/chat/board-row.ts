@@ -60,10 +60,10 @@ function drawPicture(object: string): Markup {
 function drawText({ text: typed, compressText, fromUserName }: UserChatModel['data']): Markup {
   const print = (line: string): Markup =>
     prepareTextForPrinting(line, { values: { userName: fromUserName ?? '' }, lineBreaks: true });
-  if (!compressText) return markup`<div class="message-text ${isEmo(typed) && 'emo'}">${print(typed)}</div>`;
+  if (!compressText) return markup`<div class="message-text ${isEmo(typed) && 'emo'}" dir="auto">${print(typed)}</div>`;
   const blocks = compressText.map(
     (line, index) =>
-      markup`<div class="cMB ${index > 0 && 'break'} ${isEmo(line) && 'emo'}"><div class="cT">${print(line)}</div></div>`,
+      markup`<div class="cMB ${index > 0 && 'break'} ${isEmo(line) && 'emo'}"><div class="cT" dir="auto">${print(line)}</div></div>`,
   );
   return markup`<div class="message-text"><div class="compressedMessages">${blocks}</div></div>`;
 }

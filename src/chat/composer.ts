@@ -46,6 +46,7 @@ export class Composer extends Container {
       showMaxLengthIndicator: false,
       value: this.draft,
     });
+    this.messageFieldForSheet.input.dir = 'auto';
     this.messageFieldForSheet.addListener('keyup', () => this.onTyped());
     let written = '';
     this.submitButton = createBarButton('button_send_chat.png', text('send'), () => this.onSubmitMessage(written));

@@ -8,11 +8,14 @@ import { getMemberPicture } from './member-row.ts';
 /** Says whose record it is, and why it can't be changed. */
 export function createOwnerHeader(userCode: Code): HeaderElement {
   const owner = lookup('TreeStore').getUser(userCode);
+  const picture = getMemberPicture(userCode);
+  // In some items members don't know each other.
+  if (!owner?.name) return HeaderElement.create({ picture, info: text('item.entry.form.disabled.hidden') });
   return HeaderElement.create({
-    picture: getMemberPicture(userCode),
+    picture,
     preTitle: text('item.entry.form.disabled.preTitle'),
-    title: owner?.name ?? '',
-    info: text('item.entry.form.disabled.info', [owner?.name]),
+    title: owner.name,
+    info: text('item.entry.form.disabled.info', [owner.name]),
   });
 }
 

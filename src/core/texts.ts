@@ -76,6 +76,11 @@ export function writeLabel(label: string, value: unknown): string {
   return text('joined.label', [label, value]);
 }
 
+/** "Duration:", where the value stands below. */
+export function writeHeading(label: string): string {
+  return writeLabel(label, '').trimEnd();
+}
+
 /** A text of the table with its formatting. Values are escaped, unless they are markup themselves. */
 export function textMarkup(key: string, values: readonly MarkupValue[] = []): Markup {
   return fillMarkup(AppRes.getRaw(key), values);

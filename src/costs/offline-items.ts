@@ -36,7 +36,7 @@ export class ViewOfflineItems extends Panel {
     this.addDocked(
       Toolbar.create({
         left: [createBackButton(() => this.onBackAction())],
-        titleTop: text('app.menu.nextEvents'),
+        titleTop: text('offline.items.title'),
         titleBottom: text('item.costs.title'),
       }),
     );
@@ -56,7 +56,7 @@ export class ViewOfflineItems extends Panel {
       store: OfflineItems,
       grouped: true,
       cls: 'ux-list ux-standard-list',
-      emptyText: text('app.nextEvents.empty.list'),
+      emptyText: text('no.data.title'),
       deferEmptyText: false,
       itemTpl: drawRow,
       listeners: { refresh: () => bar.setVisible(OfflineItems.getCount() > 0) },

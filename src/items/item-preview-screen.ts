@@ -10,7 +10,7 @@ import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { checkDemo, isVisitor } from '../core/demo-guard.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { text, writeLabel } from '../core/texts.ts';
+import { text, writeHeading, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
@@ -94,7 +94,12 @@ export class PanelItemPreview extends RemovableItemScreen {
     const write = (value: unknown): string =>
       typeof value === 'number' ? formatMoney(value, 2, '.', ',') : `${value}`;
     const lines = statistics.map(([name, value]) => markup`<br>${writeLabel(name, write(value))}`);
-    this.add(Component.create({ cls: 'itemInfoBox', html: markup`<b>${text('item.edit.statistics')}:</b>${lines}` }));
+    this.add(
+      Component.create({
+        cls: 'itemInfoBox',
+        html: markup`<b>${writeHeading(text('item.edit.statistics'))}</b>${lines}`,
+      }),
+    );
   }
 
   // ----------------------------------------------------------------------------------------------------- the rows

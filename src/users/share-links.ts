@@ -72,7 +72,11 @@ export class FormSharing extends Container {
     if (hasPreview !== false) this.add(createRow(text('preview'), () => this.onPreview()));
     for (const medium of Object.keys(MEDIA) as Medium[]) {
       if (filterMedia && !filterMedia[medium]) continue;
-      const row = createRow(filterMedia?.[medium]?.label ?? medium, () => this.sharingClick(medium, row), medium);
+      const row = createRow(
+        filterMedia?.[medium]?.label ?? (medium === 'Link' ? text('social.link') : medium),
+        () => this.sharingClick(medium, row),
+        medium,
+      );
       this.add(row);
     }
   }

@@ -11,7 +11,7 @@ import { HeaderElement } from '../components/header-element.ts';
 import { App } from '../core/app.ts';
 import { getDistanceOf2Points } from '../core/numbers.ts';
 import type { ItemPreview, UserProfileAnswer, UserStatistics } from '../core/protocol.ts';
-import { text, writeLabel } from '../core/texts.ts';
+import { text, writeHeading, writeLabel } from '../core/texts.ts';
 import { tellUnanswered } from '../core/unanswered.ts';
 import { getUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -131,7 +131,10 @@ export class ViewSearchUserProfile extends Panel {
     if (!App.config.superUser || !statistics) return [];
     const lines = Object.entries(statistics).map(([name, value]) => markup`<div>${writeLabel(name, value)}</div>`);
     return [
-      Component.create({ cls: 'profileStatistics', html: markup`<b>${text('item.edit.statistics')}:</b>${lines}` }),
+      Component.create({
+        cls: 'profileStatistics',
+        html: markup`<b>${writeHeading(text('item.edit.statistics'))}</b>${lines}`,
+      }),
     ];
   }
 

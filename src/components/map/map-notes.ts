@@ -8,7 +8,7 @@ export function createMapNote(hasTiles: boolean, hasLink = false): HTMLElement {
   const note = document.createElement('div');
   note.className = hasTiles ? 'mapCredit' : 'mapsOffline';
   const credit = hasLink && tileCreditPage ? createLink(tileCredit, tileCreditPage) : tileCredit;
-  note.append(hasTiles ? credit : text('map.offline', undefined, 'Maps Offline'));
+  note.append(hasTiles ? credit : text('map.offline', undefined, 'Maps offline'));
   note.hidden = note.textContent === '';
   return note;
 }

@@ -171,12 +171,12 @@ test('without a connection or tiles the same markers stand on a plain ground, an
   expect([note(), pins().length]).toEqual([undefined, 1]);
   App.config.hasConnection = false;
   App.fireEvent('offline');
-  expect([note(), pins().length]).toEqual(['Maps Offline', 1]);
+  expect([note(), pins().length]).toEqual(['Maps offline', 1]);
   screen.destroy();
 
   App.config.hasConnection = true;
   await show({ location: ZURICH, markers: [{ position: ZURICH }] }, 'data:image/png,broken#{z}/{x}/{y}');
-  await until(() => expect(note()).toBe('Maps Offline'));
+  await until(() => expect(note()).toBe('Maps offline'));
   expect(screen.el.querySelectorAll('.mapGround').length).toBeGreaterThan(0);
   expect(pins()).toHaveLength(1);
 });

@@ -67,7 +67,7 @@ test('offline, the map says so and leads nowhere until the connection is back', 
   const isDisabled = (): boolean => find(MAP)!.classList.contains('x-item-disabled');
   App.config.hasConnection = false;
   App.fireEvent('offline');
-  expect([isDisabled(), find('.mapsOffline')?.textContent]).toEqual([true, 'Maps Offline']);
+  expect([isDisabled(), find('.mapsOffline')?.textContent]).toEqual([true, 'Maps offline']);
   App.config.hasConnection = true;
   App.fireEvent('online');
   expect(isDisabled()).toBe(false);

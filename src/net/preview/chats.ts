@@ -22,7 +22,7 @@ interface Said {
 type Line = [chatCode: number, userCode: PersonCode, day: number | string, time: string, said: Said];
 
 const NEW_PICTURE: Said = { object: 'itemPictures' };
-const JOINED: Said = { object: 'dummy', text: '###chat.message.userJoined,userName###' };
+const JOINED: Said = { object: 'itemUserJoined', text: '###chat.message.userJoined,userName###' };
 
 function moved(lat: number, lng: number): Said {
   return { object: `itemLocation||${lat}||${lng}||`, text: 'Neuer Standort' };
