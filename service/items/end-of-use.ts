@@ -6,7 +6,7 @@ import { type Position, readNumber, readPosition } from './input.ts';
 import type { Membership } from './item.ts';
 import { addMovement, getMovement } from './movements.ts';
 import { moveItem } from './places.ts';
-import { finishTrip, getTrip } from './trips.ts';
+import { finishTrip } from './trips.ts';
 
 /** What a member has ticked when he is done with an item, as the dialog sends it. */
 export interface EndOfUse {
@@ -23,8 +23,9 @@ export interface EndOfUse {
 export function isOnlyOwnTrip(db: Database, { userCode }: User, { booking, movement, position }: EndOfUse): boolean {
   if (booking || position) return false;
   if (!movement) return true;
+  const recorded = readTrip(movement);
   const sql = 'SELECT 1 FROM movements WHERE movementCode = ? AND userCode = ?';
-  return movement.c !== undefined && db.get(sql, readNumber(movement.c), userCode) !== undefined;
+  return recorded !== undefined && db.get(sql, recorded, userCode) !== undefined;
 }
 
 /** Carries out all of it or nothing. Answers the booking that has ended, else the trip that was added. */
@@ -40,14 +41,22 @@ export function endUse(db: Database, membership: Membership, { booking, movement
   });
 }
 
-function keepMovement(db: Database, membership: Membership, { c, d, reading }: NonNullable<EndOfUse['movement']>) {
+type EndedTrip = NonNullable<EndOfUse['movement']>;
+
+function readTrip({ c }: EndedTrip): number | undefined {
+  return c === undefined || c === null ? undefined : readNumber(c);
+}
+
+function keepMovement(db: Database, membership: Membership, movement: EndedTrip): number | undefined {
   const { item, settings } = membership;
-  const recorded = c === undefined || c === null ? undefined : readNumber(c);
+  const { d } = movement;
+  const reading = movement.reading ?? undefined;
+  const recorded = readTrip(movement);
   const kilometres = recorded === undefined ? readNumber(d) : readNumber(d) / 1000;
-  if (recorded !== undefined && getTrip(db, item.itemCode)?.movementCode === recorded) {
+  if (recorded !== undefined) {
     finishTrip(db, membership, recorded, kilometres, true);
+    if (getMovement(db, item.itemCode, recorded)) return recorded;
   }
-  if (recorded !== undefined && getMovement(db, item.itemCode, recorded)) return recorded;
   const distance = Math.round(kilometres * unitsPerKilometre(settings.valueMovementUnit) * 100) / 100;
   if (distance <= 0 && reading === undefined) return undefined;
   const counterChange = settings.hasMovementCounter === 1;
