@@ -1,6 +1,7 @@
 import type { Code } from '../base/code.ts';
 import { App } from '../core/app.ts';
 import { getWholeDays } from '../core/dates.ts';
+import { deviceZone } from '../core/time-zones.ts';
 import { BLOCKED, type BookingData, ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import { isFreeTime } from './free-time.ts';
@@ -27,6 +28,7 @@ export function copyForForm(
     isGhost: data.isGhost,
     timezone: data.timezone,
     dayZone: data.dayZone,
+    shownZone: data.shownZone || (isNew && isBooking24h ? deviceZone() : undefined),
     userCode: isNew || isFreeTime(data) ? myUserCode : data.userCode,
     bookingType: data.bookingType,
     // What is booked keeps the price that it was booked at.

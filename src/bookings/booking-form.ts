@@ -113,6 +113,7 @@ export class FormShare extends RecordForm {
     super.initComponent();
     this.readBookings();
     this.addTitleBar(text(this.getTitle()));
+    this.listenTo(App, 'resume', () => this.onMinutesTicker());
     sendEventTracking({ page: 'shareForm' });
   }
 
@@ -126,6 +127,17 @@ export class FormShare extends RecordForm {
     this.bookings = viewConfig.activeShare;
     this.opened = viewConfig.compareShare as ModelShares;
     this.isList = Array.isArray(data) || this.bookings.length > 1;
+    this.keepDays();
+  }
+
+  /** Whoever comes to another time zone meanwhile means the same days. Answers whether they begin at other times there. */
+  private keepDays(): boolean {
+    if (!this.isBooking24h) return false;
+    return [this.opened, ...this.bookings].filter((booking) => booking.showWholeDays()).length > 0;
+  }
+
+  override onMinutesTicker(): void {
+    if (this.keepDays() && this.fields) this.showBookings();
   }
 
   protected override getItemName(): string {

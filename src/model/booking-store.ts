@@ -1,6 +1,7 @@
 import { now } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { sortBy } from '../base/collection.ts';
+import { deviceZone } from '../core/time-zones.ts';
 import { AllBookings, getLatestOccurrences, ORDER } from './begun-occurrences.ts';
 import { type BookedHours, sumBookedHours } from './booked-hours.ts';
 import { BLOCKED, ModelShares } from './booking.ts';
@@ -17,6 +18,8 @@ export type BookingFilter = (record: ModelShares) => boolean;
 export class ItemStoreBooking extends ItemStore<ModelShares> {
   /** Whole days are booked: each of them is the same day for everybody. */
   hasWholeDays = false;
+  /** The zone that this device had when the bookings were loaded. */
+  private zone = '';
   private all = new AllBookings([], 0);
   private lastTimeline?: BookingTimeline;
 
@@ -27,7 +30,10 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
 
   override updateData(rows: readonly object[]): void {
     const records = rows.map((row) => (row instanceof ModelShares ? row : new ModelShares(row)));
-    if (this.hasWholeDays) for (const record of records) record.showWholeDays();
+    if (this.hasWholeDays) {
+      this.zone = deviceZone();
+      for (const record of records) record.showWholeDays();
+    }
     super.updateData(records);
   }
 
@@ -49,9 +55,9 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
     return this.all.nextChange;
   }
 
-  /** Whether it has done so since the last load. */
+  /** Whether it has done so since the last load, or the device has come to another zone, where days begin earlier or later. */
   isOutdated(): boolean {
-    return this.nextChange <= now();
+    return this.nextChange <= now() || (this.hasWholeDays && this.zone !== deviceZone());
   }
 
   private get timeline(): BookingTimeline {

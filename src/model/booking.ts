@@ -51,6 +51,8 @@ const bookingFields = {
   timezone: textField(),
   /** The zone of whole days that are shown as the same days here: they begin and end at its midnights. */
   dayZone: valueField<string | undefined>({ persist: false }),
+  /** The zone of this device when they were shown so. */
+  shownZone: valueField<string | undefined>({ persist: false }),
   info: textField(),
   sorter: textField(),
   /** Who shares hours and cost. */
@@ -121,17 +123,23 @@ export class ModelShares extends DataRecord<BookingData> {
     return this.getLength() / HOUR;
   }
 
-  /** A day is that day for everybody, wherever he is: from now on its midnights are those of this device. */
-  showWholeDays(): void {
+  /**
+   * A day is that day for everybody, wherever he is: from now on its midnights are those of the zone that this device has
+   * now. Answers whether they were others.
+   */
+  showWholeDays(): boolean {
     const { data } = this;
-    const clock = clockOf(data.timezone);
-    if (data.bookingType === BALANCE_RECORD || data.dayZone || clock.zone === clockOf().zone) return;
+    const { zone } = clockOf();
+    const former = clockOf(data.shownZone || data.timezone);
+    if (data.bookingType === BALANCE_RECORD || former.zone === zone) return false;
     for (const name of ['fromDate', 'toDate', 'interval_end'] as const) {
       const date = data[name];
-      if (date) data[name] = new Date(carryOver(date.getTime(), clock, clockOf()));
+      if (date) data[name] = new Date(carryOver(date.getTime(), former, clockOf()));
     }
-    data.dayZone = data.timezone;
+    data.dayZone ||= data.timezone;
     data.timezone = '';
+    data.shownZone = zone;
+    return true;
   }
 
   /** When something that this record shows really is: for sums, which have to be the same for everybody. */

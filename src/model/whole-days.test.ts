@@ -58,3 +58,25 @@ test('part of a day costs what it lasts', () => {
   const night = { fromDate: '2024-03-30 12:00', toDate: '2024-03-31 12:00' };
   expect(new ModelShares(night).getDurationInHours()).toBe(23);
 });
+
+test('whoever travels on sees the same days, in what is listed and in what he is changing', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  const rows = [
+    { shareCode: 1, fromDate: '2024-06-14 22:00 UTC', toDate: '2024-06-16 22:00 UTC', timezone: 'Europe/Berlin' },
+  ];
+  const store = new ItemStoreBooking();
+  store.hasWholeDays = true;
+  store.updateData(rows);
+  const opened = store.getBooking(1)!.copy();
+  for (const zone of ['America/New_York', 'Asia/Tokyo', 'Europe/Berlin']) {
+    expect(store.isOutdated()).toBe(false);
+    vi.stubEnv('TZ', zone);
+    expect(store.isOutdated()).toBe(true);
+    store.updateData(rows);
+    expect(opened.showWholeDays()).toBe(true);
+    for (const { data } of [store.getBooking(1)!, opened]) {
+      expect([data.fromDate, data.toDate], zone).toEqual([new Date(2024, 5, 15), new Date(2024, 5, 17)]);
+    }
+    expect(opened.getRealTime(opened.data.fromDate)).toBe(Date.UTC(2024, 5, 14, 22));
+  }
+});

@@ -381,6 +381,9 @@ function showPromotion(adObject: object, onCancelAction?: () => void): void {
 
 register('TreeStore', new TreeStore());
 
-App.addListener('AppMinutesTicker', () => {
+function keepUp(): void {
   for (const item of lookup('TreeStore').itemList) item.keepUp();
-});
+}
+
+App.addListener('AppMinutesTicker', keepUp);
+App.addListener('resume', keepUp);
