@@ -102,6 +102,7 @@ export class Slot extends Component {
 
   /** Other entries. The chosen value stays, or the last entry when there is no such value any more. */
   setData(data: SlotData): void {
+    this.rest();
     const value = this.getValue();
     this.data = data;
     this.fill();
@@ -172,6 +173,13 @@ export class Slot extends Component {
   private pick(index: number): void {
     this.select(index);
     this.fireEvent('slotpick', this, this.getValue(), this.getSelectedNode());
+  }
+
+  /** Stops a wheel that still turns: what stands at the line is chosen. */
+  rest(): void {
+    if (!this.scroller.isScrolling) return;
+    this.scroller.endDrag(true);
+    this.scroller.onDragStart();
   }
 
   /** The wheel has come to rest. */

@@ -94,6 +94,26 @@ describe('a picker', () => {
     expect(picker.isDestroyed).toBe(true);
   });
 
+  it('takes what stands at the line of a wheel that still turns', async () => {
+    const asked: unknown[] = [];
+    const picker = Picker.create({
+      slots: [Slot.create({ name: 'size', data: numbers(500), value: 0 })],
+      beforePick: (_picker, { size }) => asked.push(size) > 0,
+    });
+    const taken: unknown[] = [];
+    picker.addListener('change', (_picker, { size }) => taken.push(size));
+    picker.show(false);
+    const [slot] = picker.slots as [Slot];
+    const [x, y] = middle(slot.el);
+    await swipe([x, y], [x, y - 20], [x, y - 40], [x, y - 60]);
+    picker.el.querySelector<HTMLElement>('.textFieldOptionText')!.click();
+    await until(() => expect(taken).toHaveLength(1));
+    expect(taken).toEqual(asked);
+    expect(taken).toEqual([Math.round(-slot.scroller.offset.y / slot.slotHeight)]);
+    expect(taken).not.toEqual([0]);
+    picker.destroy();
+  });
+
   it('takes what a wheel shows with Enter', async () => {
     const onChange = vi.fn();
     const picker = Picker.create({ slots: [Slot.create({ name: 'size', data: ['small', 'large'] })] });

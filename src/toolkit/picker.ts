@@ -102,6 +102,7 @@ export abstract class PickerSheet<V> extends BaseSheet {
   }
 
   private close(row: string | undefined): void {
+    for (const slot of this.slots) slot.rest();
     if (this.beforePick && !this.beforePick(this, this.getValue(), row)) return;
     this.closedBy = { row };
     this.hide();
