@@ -63,6 +63,26 @@ test('the end follows the start only at first', async () => {
   await until(() => expect(chosen).toEqual(['14 00:05 - 15 00:55']));
 });
 
+test('the calendar stays with the start while the end still lies before it', async () => {
+  open(at('11T10:00'));
+  const month = (): string | null => find('.ux-calendar-picker .title').textContent;
+  const june = month();
+  find('.goto-nextmonth').click();
+  await until(() => expect(month()).not.toBe(june));
+  const july = month();
+  // Nothing is chosen while the month still moves.
+  await until(() => {
+    find('[datetime="2026-7-15"]').click();
+    expect(canFinish()).toBe(false);
+  });
+  find('#to').click();
+  await until(() => expect(find('#to').ariaPressed).toBe('true'));
+  expect(month()).toBe(july);
+  find('[datetime="2026-7-16"]').click();
+  doneButton().click();
+  await until(() => expect(chosen).toEqual(['15 10:00 - 16 11:00']));
+});
+
 test('whole days end with the last one', async () => {
   open(at('11T10:15'), { hasTimePicker: false });
   expect([face('from'), face('to')]).toEqual(['Today Thursday', 'Today Thursday']);

@@ -198,15 +198,15 @@ export class CalendarTimePicker extends Sheet {
     this.showActive();
   }
 
-  /** Wheels and calendar follow the active end. */
+  /** Wheels and calendar follow the active end. One that is still to be moved after the start turns no month back. */
   private showActive(): void {
-    const { active, calendar } = this;
+    const { active, calendar, from } = this;
     if (!active.date) return;
     this.timePicker?.setValue(active.date);
     const day = active.getDay(active.date);
     const shown = calendar.getValue();
     const isOtherMonth = shown?.getMonth() !== day.getMonth() || shown.getFullYear() !== day.getFullYear();
-    if (isOtherMonth) {
+    if (isOtherMonth && (active === from || active.date > (from.date as Date))) {
       calendar.setValue(day);
       calendar.refresh();
     }
@@ -227,9 +227,10 @@ export class CalendarTimePicker extends Sheet {
     this.showActive();
   }
 
-  /** Gives the active end the time of the wheels. One that still turns counts as it stands. */
+  /** Gives the active end the time of the wheels. One that still turns stops where it is. */
   private applyTime(): void {
-    const time = this.timePicker?.isTurning ? this.timePicker.getValue() : this.waitingTime;
+    this.timePicker?.rest();
+    const time = this.waitingTime;
     this.waitingTime = undefined;
     if (!time) return;
     const date = new Date((this.active.date ?? this.from.date) as Date);

@@ -67,6 +67,11 @@ export class TimePicker extends Container {
     return this.slots.some(({ scroller }) => scroller.isScrolling);
   }
 
+  /** Stops wheels that still turn. */
+  rest(): void {
+    for (const slot of this.slots) slot.rest();
+  }
+
   getValue(): TimeOfDay {
     return Object.fromEntries(this.slots.map((slot) => [slot.name, slot.getValue()])) as unknown as TimeOfDay;
   }
