@@ -25,13 +25,6 @@ export class ModelCountry extends DataRecord<DataOf<typeof countryFields>> {
   static override readonly fields = countryFields;
 }
 
-const logFields = { dateTime: dateField(parseDate), type: textField(), message: textField() };
-
-/** A line of a log. */
-export class ModelDebug extends DataRecord<DataOf<typeof logFields>> {
-  static override readonly fields = logFields;
-}
-
 const chatLineFields = {
   chatCode: textField(),
   userName: textField(),
