@@ -1,3 +1,4 @@
+import { ANSWER_ERROR } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { DAY, type Database, seconds } from '../database.ts';
 import { ANSWER_TIME, CLIENT_ERROR, PAGE, REQUEST_ERROR, SERVER_ERROR } from '../events.ts';
@@ -16,7 +17,7 @@ const errors: [type: number, text: string][] = [
   [CLIENT_ERROR, 'The map could not be loaded'],
   [CLIENT_ERROR, 'The map could not be loaded'],
   [CLIENT_ERROR, 'The device could not send the picture'],
-  [REQUEST_ERROR, 'ConrollerApp.processResponse(): Rq: treeData:: Request failed. Server Response invalid: '],
+  [REQUEST_ERROR, `${ANSWER_ERROR}.processResponse(): Rq: treeData:: Request failed. Server Response invalid: `],
   [SERVER_ERROR, 'POST /app/:version/tempPicture: Error: Input buffer contains unsupported image format'],
 ];
 

@@ -1,3 +1,4 @@
+import { ANSWER_ERROR, WAITING_ERROR } from '../../src/core/protocol.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
 import { CLIENT_ERROR, LONGEST_TEXT, noteEvent, REQUEST_ERROR } from '../events.ts';
@@ -12,8 +13,6 @@ const MOST_ERRORS = 50;
 const MOST_KEPT = 10_000;
 /** Seconds in which the same error is the same report come twice. */
 const REPEATED = 5;
-/** How the client's log names errors between it and the service. */
-const OF_REQUESTS = /^(ConrollerApp|RequestBlocker)/;
 
 /** Users' feedback and questions, and the error reports of clients. */
 export default openPath(
@@ -46,7 +45,7 @@ function noteErrors(db: Database, lines: unknown): void {
     .map((line) => String(line.message ?? ''));
   const known = `SELECT 1 FROM events WHERE createTime > ? AND type IN (${CLIENT_ERROR}, ${REQUEST_ERROR}) AND text = ?`;
   for (const text of new Set(errors)) {
-    const type = OF_REQUESTS.test(text) ? REQUEST_ERROR : CLIENT_ERROR;
+    const type = [ANSWER_ERROR, WAITING_ERROR].some((word) => text.startsWith(word)) ? REQUEST_ERROR : CLIENT_ERROR;
     if (!db.get(known, seconds() - REPEATED, text.slice(0, LONGEST_TEXT))) noteEvent(db, { type, text });
   }
 }

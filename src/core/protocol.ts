@@ -147,6 +147,10 @@ export interface TextsAnswer extends Answer {
   values?: string[];
 }
 
+/** How the log of the client begins what goes wrong between it and the service, which tells such errors by these. */
+export const ANSWER_ERROR = 'ConrollerApp';
+export const WAITING_ERROR = 'RequestBlocker';
+
 // ------------------------------------------------------------------------------- the application's configuration
 
 /** 1 English, 2 German, 3 French, 4 Spanish. */

@@ -4,6 +4,7 @@ import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { tellOffline } from '../core/life-cycle.ts';
 import { logError } from '../core/log.ts';
+import { ANSWER_ERROR } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { type ClientAnswer, isLogInRefused, type Params, type ServerRequest, type WaitOptions } from './request.ts';
 import { getParamsForOutput, RequestQueue } from './request-queue.ts';
@@ -147,7 +148,7 @@ export class RequestPipeline {
     }
     if (result.success !== true && !request.ignoreResponse) {
       logError(
-        `ConrollerApp.processResponse(): Rq: ${request.url}:: Request failed. Server Response invalid: ${received} Params used: `,
+        `${ANSWER_ERROR}.processResponse(): Rq: ${request.url}:: Request failed. Server Response invalid: ${received} Params used: `,
         getParamsForOutput(request.url, request.params),
       );
     }

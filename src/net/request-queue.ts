@@ -1,5 +1,6 @@
 import { DelayedTask } from '../base/delayed-task.ts';
 import { logError } from '../core/log.ts';
+import { WAITING_ERROR } from '../core/protocol.ts';
 import type { Params, ServerRequest } from './request.ts';
 
 const BLOCK_LIMIT = 15_000;
@@ -56,7 +57,7 @@ export class RequestQueue {
     this.blockingRequests = true;
     this.blockFallBack = new DelayedTask(() => {
       logError(
-        `RequestBlocker for (${url}) got released after 15 seconds. Params used: `,
+        `${WAITING_ERROR} for (${url}) got released after 15 seconds. Params used: `,
         getParamsForOutput(url, params),
       );
       this.releaseRequestBlocking(false);

@@ -3,7 +3,7 @@ import { dispatch } from '../base/registry.ts';
 import { device } from '../core/device/device.ts';
 import type { InstructionMessage, MessageButton, MessageStyle } from '../core/instruction-message.ts';
 import { logError } from '../core/log.ts';
-import type { Answer, InstructionMessage as ServerInstruction } from '../core/protocol.ts';
+import { ANSWER_ERROR, type Answer, type InstructionMessage as ServerInstruction } from '../core/protocol.ts';
 import type { ServerRequest } from './request.ts';
 import { getParamsForOutput } from './request-queue.ts';
 
@@ -15,7 +15,7 @@ export function handleServerMessages(request: ServerRequest, { serverMessages }:
     if (messages.length > 0) dispatch({ controller: 'controllerInstructions', action: 'showMessages', messages });
   } catch (error) {
     logError(
-      `ConrollerApp.processResponse(): Rq: ${request.url}:: Server messages invalid: ${JSON.stringify(serverMessages)}`,
+      `${ANSWER_ERROR}.processResponse(): Rq: ${request.url}:: Server messages invalid: ${JSON.stringify(serverMessages)}`,
       { ...getParamsForOutput(request.url, request.params), error: String(error) },
     );
   }
