@@ -124,7 +124,7 @@ const theme = {
 };
 
 /** Everything that parts of the client ask about the client. */
-export interface AppSettings extends DateFormats {
+export interface ClientSettings extends DateFormats {
   server: string;
   secure: boolean;
   /** Addresses are relative to the page's host. */
@@ -231,7 +231,7 @@ export interface AppSettings extends DateFormats {
 }
 
 /** The settings before the service and the user have said anything. */
-function defaultSettings(preset: PageConfig): AppSettings {
+function defaultSettings(preset: PageConfig): ClientSettings {
   const server = preset.server ?? buildSettings.server;
   const serverRelativPath = preset.serverRelativPath ?? server === '';
   const resourcePath = preset.resourcePath ?? 'res/';
