@@ -7,9 +7,17 @@ import { scrollByKey } from './scroll-input.ts';
 import type { Scroller } from './scroller.ts';
 import { controlOf, isControl } from './taps.ts';
 
+/** Where a row stands: its place in the list, and how far it begins below the upper edge of what can be seen. */
+export interface RowPlace {
+  index: number;
+  top: number;
+}
+
 /** The element that a screen was left by, to be shown again on the way back. */
 export interface ActiveElement {
   scrollPosition?: number;
+  /** Of a list, whose rows may stand elsewhere when they are drawn again. */
+  firstRow?: RowPlace;
   /** Id of a component, a list row, or the value looked for in the field `byId`. */
   activeId?: Code | null;
   /** The screen that may restore it; empty means any. */
@@ -80,6 +88,7 @@ export interface PanelEvents extends ComponentEvents {
 interface HighlightingList {
   scroller?: Scroller;
   highLightListEl(element: ActiveElement): void;
+  getFirstRow?(): RowPlace | undefined;
 }
 
 /** What has a look for being pressed. */
@@ -271,7 +280,8 @@ export class PanelLifecycle extends BasePanel {
 
   /** Remembers what the user leaves the screen by. */
   setActiveElement(activeId: Code | null, owner = '', scroller = this.scroller): void {
-    this.viewConfig.activeElement = { activeId, owner, scrollPosition: scroller?.getOffset().y ?? 0 };
+    const scrollPosition = scroller?.getOffset().y ?? 0;
+    this.viewConfig.activeElement = { activeId, owner, scrollPosition, firstRow: this.list?.getFirstRow?.() };
   }
 
   /** Shows what the screen was left by. */

@@ -356,7 +356,8 @@ export class ViewMessages extends Panel {
   }
 
   /** Where the conversation was left, or a certain message. */
-  override hightlightListNode({ byId, activeId, scrollPosition = 0 }: ActiveElement): void {
+  override hightlightListNode(element: ActiveElement): void {
+    const { byId, activeId } = element;
     const { scroller } = this.list;
     if (scroller.container.clientHeight === 0) throw new Error('The conversation is not laid out yet');
     const row = byId === 'chatCode' && activeId ? this.store.findRow(activeId) : undefined;
@@ -365,8 +366,7 @@ export class ViewMessages extends Panel {
       if (node) this.list.highlightNode(this.store.indexOf(row), scroller.getNodeInfo(node).offsetStart - ROOM_ABOVE);
       return;
     }
-    scroller.updateBoundary();
-    scroller.scrollTo({ y: scrollPosition });
+    this.list.returnTo(element);
   }
 
   private onScroll(): void {

@@ -65,6 +65,8 @@ export class ListRows {
   private anchor = -1;
   /** Its heading is shown elsewhere. */
   private hiddenHeader?: RowGroup;
+  /** Stays although it is far from what can be seen. */
+  private wanted?: Block;
 
   constructor(
     readonly el: HTMLElement,
@@ -170,9 +172,9 @@ export class ListRows {
   }
 
   private clearBeyond(first: number, last: number): void {
-    const cleared = this.blocks.filter(
-      ({ el }, index) => el && (index < first || index > last) && !el.contains(document.activeElement),
-    );
+    const isCleared = (block: Block): boolean =>
+      block !== this.wanted && block.el !== undefined && !block.el.contains(document.activeElement);
+    const cleared = this.blocks.filter((block, index) => (index < first || index > last) && isCleared(block));
     if (cleared.length === 0) return;
     // What is measured stays true: room is left for what goes.
     this.measure();
@@ -268,7 +270,9 @@ export class ListRows {
   /** The element of a row, which is drawn if it isn't yet. */
   getRow(index: number): HTMLElement | undefined {
     const block = this.blocks[Math.floor(index / BLOCK_SIZE)];
+    this.wanted = block;
     if (block) this.draw([block]);
+    this.wanted = undefined;
     return this.findRow(index);
   }
 
@@ -328,6 +332,14 @@ export class ListRows {
     const top = this.measure()[blockIndex]!;
     const headerTop = block.headerTops[this.headerIndex(block, index)];
     return headerTop === undefined ? undefined : { group, top: top + headerTop };
+  }
+
+  /** Where a row stands, or will stand as far as one can tell. */
+  topOf(index: number): number {
+    const place = Math.floor(index / BLOCK_SIZE);
+    const block = this.blocks[place];
+    if (!block) return 0;
+    return this.measure()[place]! + (this.findRow(index)?.offsetTop ?? (index - block.start) * this.rowHeight);
   }
 
   /** The first row that isn't above a position. */

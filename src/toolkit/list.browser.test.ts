@@ -90,13 +90,31 @@ describe('rows', () => {
   });
 
   describe('of different heights', () => {
-    beforeEach(() => {
+    const showRows = (): void => {
       const rows = createRows(1000).map((data, index) => ({ ...data, height: index % 7 === 3 ? 200 : 72 }));
       list = showList(rows, { itemTpl: ({ name, height }) => markup`<div class="h${height}">${name}</div>` });
       const style = document.createElement('style');
       style.textContent = '.h72 { height: 72px } .h200 { height: 200px }';
       list.el.append(style);
       list.refresh();
+    };
+    beforeEach(showRows);
+
+    it('stand where they were left when the list is built anew', () => {
+      for (let y = 0; y < 30_000; y += 200) list.scroller.scrollTo({ y });
+      const firstRow = list.getFirstRow();
+      const activeId = (firstRow?.index ?? 0) + 2;
+      const left = { activeId, firstRow, scrollPosition: list.scroller.getOffset().y };
+      const before = top(row(activeId));
+      list.destroy();
+      showRows();
+      list.highLightListEl(left);
+      expect(top(row(activeId))).toBeCloseTo(before, 0);
+    });
+
+    it('can be asked for wherever they stand', () => {
+      list.scroller.scrollTo({ y: 30_000 });
+      expect([10, 100, 900].map((index) => row(index)?.textContent)).toEqual(['Row 10', 'Row 100', 'Row 900']);
     });
 
     it('stay in their place when those above turn out to be higher', () => {

@@ -1,7 +1,7 @@
 import type { Component } from '../base/component.ts';
 import type { Container } from '../base/container.ts';
 import type { GestureEvent } from '../base/gestures.ts';
-import type { ActiveElement } from '../base/panel-lifecycle.ts';
+import type { ActiveElement, RowPlace } from '../base/panel-lifecycle.ts';
 import type { AnyRecord } from '../base/record.ts';
 import { removeFocus } from '../core/focus.ts';
 import { standsFor } from '../model/paged-store.ts';
@@ -29,6 +29,8 @@ export interface ListPlugin {
 /** Room above a row that is shown again, so that one sees where it stands. */
 const ROOM_ABOVE = 40;
 const HIGHLIGHT_TIME = 500;
+/** To the place where a list was left. */
+const MOST_STEPS = 5;
 /** Less than this of the search bar isn't worth keeping. */
 const SNAP_HEIGHT = 30;
 
@@ -141,8 +143,32 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
     this.later(HIGHLIGHT_TIME, () => row?.classList.remove('fieldClicked'));
   }
 
+  /** The first row that can be seen as a whole. */
+  getFirstRow(): RowPlace | undefined {
+    const index = this.getFirstVisible();
+    return this.shown[index] && { index, top: this.getRowTop(index) };
+  }
+
+  /** Scrolls to where the list was left, and answers the position. */
+  returnTo({ scrollPosition = 0, firstRow }: ActiveElement): number {
+    const { scroller } = this;
+    // The screen may be ready before it was laid out.
+    this.showRows();
+    scroller.updateBoundary();
+    scroller.scrollTo({ y: scrollPosition });
+    // Rows that are drawn on the way turn out to be higher or lower than expected.
+    for (let step = 0; firstRow && step < MOST_STEPS; step++) {
+      const distance = this.getRowTop(firstRow.index) - firstRow.top;
+      if (Math.abs(distance) < 1) break;
+      scroller.scrollBy({ y: distance });
+    }
+    return scroller.getOffset().y;
+  }
+
   /** Shows the row again by which its screen was left. */
-  highLightListEl({ activeId, byId, scrollPosition = 0 }: ActiveElement): void {
+  highLightListEl(element: ActiveElement): void {
+    const { activeId, byId } = element;
+    const scrollPosition = this.returnTo(element);
     if (!byId) {
       this.highlightNode(activeId as number, scrollPosition);
       return;

@@ -180,6 +180,11 @@ export class ScrollingView<R extends AnyRecord = AnyRecord> extends RecordView<R
     this.pinned?.update(top);
   }
 
+  /** How far below the upper edge of what can be seen a row begins; about so far while it isn't drawn. */
+  protected getRowTop(index: number): number {
+    return this.rows.topOf(index) - this.getPosition();
+  }
+
   /** The upper edge of what can be seen, from the top of the rows. */
   private getPosition(): number {
     this.rowsTop ??= this.getTop(this.rows.el);
