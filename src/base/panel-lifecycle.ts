@@ -154,6 +154,11 @@ export class PanelLifecycle extends BasePanel {
     return this.isGone || this.isDestroyed;
   }
 
+  /** Of the item that the screen tells of: while it is shown, the user works in that one. */
+  getItemCode(): Code | null | undefined {
+    return this.viewConfig.itemObject?.itemCode;
+  }
+
   getBody(): HTMLElement {
     return this.body;
   }

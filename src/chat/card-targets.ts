@@ -58,7 +58,13 @@ export function openCard(object: unknown, item: Item | undefined, history: Histo
       return;
     case 'note':
     case 'comment':
-      dispatch({ controller: 'controllerNotes', action: 'showNote', note: event.newObject.noteCode, history });
+      dispatch({
+        controller: 'controllerNotes',
+        action: 'showNote',
+        note: event.newObject.noteCode,
+        itemCode: item?.itemCode,
+        history,
+      });
       return;
     default:
       showOther(getKind(object), item);

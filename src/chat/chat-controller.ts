@@ -108,7 +108,7 @@ function getPicture(conversation: Messages): InfoPicture {
 
 /** Nobody writes about a deleted item, nor to members who are hidden from him. */
 function isChatable(conversation: Messages): boolean {
-  const item = lookup('TreeStore').getActiveItem();
+  const item = lookup('TreeStore').getItem(conversation.itemCode);
   if (!item) return true;
   return Number(item.status) !== 1 && !(item.isAnonymized() && conversation.getToUserCode() === undefined);
 }

@@ -1,5 +1,6 @@
 import './composer.css';
 import type { Button } from '../base/button.ts';
+import type { Code } from '../base/code.ts';
 import type { ComponentEvents } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { ItemIcon } from '../components/item-icon.ts';
@@ -29,6 +30,8 @@ export class Composer extends Container {
   override dock = 'bottom' as const;
   /** What was written and not sent. */
   draft = '';
+  /** Of the item that the conversation is about; 0 between two people. */
+  itemCode: Code = 0;
   iconOptions!: ItemIcon;
   messageFieldForSheet!: TextAreaField;
   submitButton!: Button;
@@ -95,10 +98,11 @@ export class Composer extends Container {
   }
 
   private onSubmitMessage(written: string): void {
-    if (!checkDemo()) this.fireEvent('sendtext', written);
+    if (checkDemo(false, this.itemCode)) this.takeBack(written);
+    else this.fireEvent('sendtext', written);
   }
 
   private onSubmitPicture(picture: ImageClass): void {
-    if (!checkDemo()) this.fireEvent('sendpicture', picture);
+    if (!checkDemo(false, this.itemCode)) this.fireEvent('sendpicture', picture);
   }
 }

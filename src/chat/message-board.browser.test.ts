@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
+import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { Messages } from '../model/messages.ts';
@@ -114,6 +115,25 @@ test('who types on at once after "Send" has sent what stood there before', async
   await until(() => expect(onSendMessage).toHaveBeenCalled());
   expect(onSendMessage.mock.calls[0]?.[1]).toBe('Are you there?');
   expect(el.querySelector('textarea')?.value).toBe('And');
+});
+
+test('only in the chat of the sample item is nothing sent, and then the words stay', async () => {
+  App.config.activeItemCode = SAMPLE_ITEM_CODE;
+  const onSendMessage = vi.fn();
+  const content = createChat();
+  const write = (words: string): ViewMessages => {
+    const board = showScreen(ViewMessages, { content, chatable: true, onSendMessage });
+    type('Message', words);
+    press('Send');
+    return board;
+  };
+  write('To Anna');
+  await until(() => expect(onSendMessage).toHaveBeenCalled());
+  App.config.activeItemCode = undefined;
+  content.itemCode = SAMPLE_ITEM_CODE;
+  const { el } = write('To all');
+  await until(() => expect(client.messages).toHaveLength(1));
+  expect([onSendMessage.mock.calls.length, el.querySelector('textarea')?.value]).toEqual([1, 'To all']);
 });
 
 test('words that could not be sent go back into the field, before those typed meanwhile', async () => {

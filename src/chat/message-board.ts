@@ -106,6 +106,10 @@ export class ViewMessages extends Panel {
     return this.messagesObject.getToUserCode();
   }
 
+  override getItemCode(): Code | null | undefined {
+    return this.messagesObject.itemCode;
+  }
+
   private getItem(): Item | undefined {
     return lookup('TreeStore').getItem(this.messagesObject.itemCode);
   }
@@ -119,7 +123,10 @@ export class ViewMessages extends Panel {
       titleTop: title,
       titleBottom: bottomTitle,
     });
-    this.composer = Composer.create({ draft: this.messagesObject.tempMessage ?? '' });
+    this.composer = Composer.create({
+      draft: this.messagesObject.tempMessage ?? '',
+      itemCode: this.getItemCode() ?? 0,
+    });
     this.composer.addListener({
       draft: (value) => {
         this.messagesObject.tempMessage = value;

@@ -1,4 +1,4 @@
-import { sameCode } from '../base/code.ts';
+import { type Code, sameCode } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import { SAMPLE_ITEM_CODE } from './active-item.ts';
@@ -6,15 +6,18 @@ import { alert, withoutAlerts } from './alert.ts';
 import { App } from './app.ts';
 import { textMarkup } from './texts.ts';
 
-/** Whether nothing may be changed now: before the log-in, and in the sample item. Unless `silent`, the user is told. */
-export function checkDemo(silent = false): boolean {
-  const { superUser, appStatus, activeItemCode } = App.config;
+/**
+ * Whether nothing may be changed now: before the log-in, and in the sample item. Unless `silent`, the user is told. It is
+ * about the item that the user works in, unless another is named; 0 is none.
+ */
+export function checkDemo(silent = false, itemCode: Code | undefined = App.config.activeItemCode): boolean {
+  const { superUser, appStatus } = App.config;
   if (superUser) return false;
   if (appStatus < 2) {
     if (!silent) offerLogIn();
     return true;
   }
-  if (!sameCode(activeItemCode, SAMPLE_ITEM_CODE)) return false;
+  if (!sameCode(itemCode, SAMPLE_ITEM_CODE)) return false;
   if (!silent) alert({ title: textMarkup('app.demo.save.title'), msg: textMarkup('app.demo.save.msg') });
   return true;
 }

@@ -11,7 +11,6 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { openView, openViewByName, registerView } from '../base/views.ts';
 import { createAbuseLink } from '../components/abuse-link.ts';
 import { ItemIcon } from '../components/item-icon.ts';
-import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { getFirstLetter } from '../core/helpers.ts';
 import { MandantConfig } from '../core/tenant.ts';
@@ -103,16 +102,13 @@ export class PanelItem extends RemovableItemScreen {
   }
 
   override onViewReady(): void {
-    setActiveItemCode(this.getItem().itemCode);
     sendEventTracking({ page: 'item' });
     super.onViewReady();
   }
 
   /** Runs on every show: a notice or a link may lead to another item while the panel is open. */
   override setStoreData(): void {
-    if (!this.viewReady) return;
-    setActiveItemCode(this.getItem().itemCode);
-    this.renderComponent();
+    if (this.viewReady) this.renderComponent();
   }
 
   override onViewActivated(): void {
@@ -282,15 +278,12 @@ export class PanelItem extends RemovableItemScreen {
   }
 
   private onItemSettingsAction(): void {
-    const item = this.getItem();
-    setActiveItemCode(item.itemCode);
     dispatch({
       controller: 'controllerItemForm',
       action: 'editItem',
-      item,
+      item: this.getItem(),
       anim: slideLeft,
-      // The form may have replaced the item.
-      history: { config: () => ({ viewConfig: { itemObject: lookup('TreeStore').getActiveItem() } }) },
+      history: this.getHistory(),
     });
   }
 }

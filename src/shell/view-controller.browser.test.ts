@@ -148,6 +148,18 @@ describe('a screen', () => {
     },
   );
 
+  it('of an item makes it the one that the user works in, also on the way back', async () => {
+    const about = (itemCode: number): void =>
+      openViewByName(itemCode === 5 ? 'panelA' : 'panelB', { itemObject: { itemCode } }, { anim: slide });
+    about(5);
+    await activated('panelA');
+    about(6);
+    await activated('panelB');
+    expect(App.config.activeItemCode).toBe(6);
+    getShown()?.onBackAction();
+    await until(() => expect([getShown()?.viewName, App.config.activeItemCode]).toEqual(['panelA', 5]));
+  });
+
   it('that is left while it still arrives is made anew for the way back', async () => {
     show('panelA', forward);
     show('panelB', { history: {}, anim: { ...slide, duration: 5000 } });

@@ -123,6 +123,8 @@ export class ViewController extends Observable<ViewControllerEvents> {
 
   initView({ view, viewObject, data }: ViewRequest): void {
     logInfo(`initView: ${view}`);
+    const itemCode = viewObject?.getItemCode();
+    if (itemCode) setActiveItemCode(itemCode);
     viewObject?.setStoreData?.(data);
   }
 

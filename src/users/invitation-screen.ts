@@ -1,7 +1,7 @@
 import '../toolkit/select-box.css';
 import './choice.css';
 import { Button } from '../base/button.ts';
-import { sameCode } from '../base/code.ts';
+import { type Code, sameCode } from '../base/code.ts';
 import { Container } from '../base/container.ts';
 import { lookup } from '../base/registry.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
@@ -29,6 +29,12 @@ export abstract class InvitationScreen extends Panel {
     disabled: true,
     handler: () => this.onSelectionSuccess(),
   });
+
+  /** It stays that of the item for which the screen was opened, wherever the user has been meanwhile. */
+  override getItemCode(): Code | null | undefined {
+    this.viewConfig.itemCode ??= App.config.activeItemCode;
+    return this.viewConfig.itemCode;
+  }
 
   /** What the button does. */
   protected abstract onSelectionSuccess(): void;

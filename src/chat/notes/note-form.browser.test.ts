@@ -8,7 +8,8 @@ import { ViewItemNoteForm } from './note-form.ts';
 const itemObject = { itemCode: 5, name: 'Boat' };
 
 beforeEach(() => {
-  Object.assign(App.config, { appStatus: 2, activeItemCode: 5, myUserCode: 7 });
+  // Whatever the user has looked at meanwhile, the note belongs to the boat.
+  Object.assign(App.config, { appStatus: 2, activeItemCode: 6, myUserCode: 7 });
 });
 
 test.each(['', '  ', '0'])('a note needs a title (%j)', (title) => {

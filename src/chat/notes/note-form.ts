@@ -43,8 +43,9 @@ export class ViewItemNoteForm extends RecordForm {
 
   protected override initComponent(): void {
     super.initComponent();
-    const { activeNote } = this.viewConfig;
-    this.activeNote = new NoteDetailsModel({ userCode: App.config.myUserCode, ...activeNote?.data });
+    const { activeNote, itemObject } = this.viewConfig;
+    const { itemCode } = itemObject;
+    this.activeNote = new NoteDetailsModel({ userCode: App.config.myUserCode, ...activeNote?.data, itemCode });
     this.compareNote = new NoteDetailsModel({ ...this.activeNote.data });
     this.addTitleBar(text(this.getTitleKey()));
     sendEventTracking({ page: 'itemNoteForm' });

@@ -1,5 +1,5 @@
 import './note-thread.css';
-import { sameCode } from '../../base/code.ts';
+import { type Code, sameCode } from '../../base/code.ts';
 import { Component } from '../../base/component.ts';
 import { type MarkupValue, markup } from '../../base/markup.ts';
 import { dispatch, lookup } from '../../base/registry.ts';
@@ -47,6 +47,10 @@ export class NoteThread extends ViewMessages {
       if (!sameCode(item.itemCode, this.viewConfig.content.data.itemCode)) return;
       dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
     });
+  }
+
+  override getItemCode(): Code | null | undefined {
+    return this.viewConfig.content.data.itemCode;
   }
 
   /** The way back brings the note as it was when the user left. */

@@ -27,6 +27,7 @@ declare module '../../base/registry.ts' {
 interface NoteForm {
   readonly insertId: string;
   readonly isDestroyed: boolean;
+  readonly isLeft: boolean;
   setSaving(on: boolean): void;
   leave(): void;
 }
@@ -34,6 +35,8 @@ interface NoteForm {
 interface ShowNoteOptions {
   /** Its code. */
   note: Code;
+  /** Without it, of the item that the user works in. */
+  itemCode?: Code | null;
   activeElement?: ActiveElement;
   anim?: Anim;
   history?: HistoryEntry;
@@ -50,8 +53,8 @@ class NotesController {
 
   save({ data: note, view }: { data: NoteDetailsModel; view: NoteForm }): void {
     if (checkDemo()) return;
-    const { title, info, sticky, noteCode } = note.data;
-    const { activeItemCode, myUserCode, serverTimeDiff } = App.config;
+    const { itemCode, title, info, sticky, noteCode } = note.data;
+    const { myUserCode, serverTimeDiff } = App.config;
     const isNew = note.isNew();
     view.setSaving(true);
     lookup('TreeStore').synchronize({
@@ -61,7 +64,7 @@ class NotesController {
         title,
         info,
         sticky: sticky ? 1 : 0,
-        itemCode: activeItemCode,
+        itemCode,
         userCode: myUserCode,
         serverTimeDiff,
         noteCode: isNew ? -1 : noteCode,
@@ -75,10 +78,10 @@ class NotesController {
         // Who has left the form meanwhile is somewhere else.
         if (view.isDestroyed) return;
         view.setSaving(false);
-        if (!answer.success) return;
+        if (!answer.success || view.isLeft) return;
         const activeElement = { byId: 'noteCode', activeId: (answer as NoteAnswer).firstId };
         lookup('StoreViewHistory').applyToViewConfig({
-          itemObject: lookup('TreeStore').getActiveItem(),
+          itemObject: lookup('TreeStore').getItem(itemCode),
           activeElement,
         });
         view.leave();
@@ -89,6 +92,7 @@ class NotesController {
   remove({ note }: { note: NoteDetailsModel }): void {
     if (checkDemo()) return;
     const { itemCode, noteCode } = note.data;
+    const thread = lookup('viewport').getActiveView();
     lookup('TreeStore').synchronize({
       url: 'itemNotesData',
       wait: true,
@@ -98,19 +102,21 @@ class NotesController {
           tellFailure(answer, { reason: explain(note) });
           return;
         }
+        if (thread?.isLeft) return;
         const history = lookup('StoreViewHistory');
-        history.applyToViewConfig({ itemObject: lookup('TreeStore').getActiveItem(), activeElement: undefined });
+        history.applyToViewConfig({ itemObject: lookup('TreeStore').getItem(itemCode), activeElement: undefined });
         history.goBack();
       },
     });
   }
 
   /** Shows a note with what members say to it. */
-  showNote({ note: noteCode, activeElement, anim = slideLeft, history }: ShowNoteOptions): void {
-    const item = lookup('TreeStore').getActiveItem();
+  showNote({ note: noteCode, itemCode, activeElement, anim = slideLeft, history }: ShowNoteOptions): void {
+    const tree = lookup('TreeStore');
+    const item = itemCode ? tree.getItem(itemCode) : tree.getActiveItem();
     const note = item?.getNote(noteCode);
     if (!item || !note) {
-      alert({ title: text('messages.itemNotFound.title'), msg: text('messages.itemNotFound.text') });
+      alert({ title: text('item.news.noDataFound.title'), msg: text('item.news.noDataFound.msg') });
       return;
     }
     const { title, info, userCode } = note.data;
@@ -142,10 +148,10 @@ class NotesController {
   }
 
   onNoteChange(note: NoteDetailsModel): void {
-    const itemObject = lookup('TreeStore').getActiveItem();
+    const { itemCode, noteCode, userCode } = note.data;
+    const itemObject = lookup('TreeStore').getItem(itemCode);
     if (!itemObject?.changeable()) return;
-    const { noteCode, userCode } = note.data;
-    lookup('StoreViewHistory').add({ controller: 'controllerNotes', action: 'showNote', note: noteCode });
+    lookup('StoreViewHistory').add({ controller: 'controllerNotes', action: 'showNote', note: noteCode, itemCode });
     showForm({ itemObject, activeNote: note, disabled: !sameCode(userCode, App.config.myUserCode) });
   }
 

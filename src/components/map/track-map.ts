@@ -139,7 +139,7 @@ export class TrackMap extends PlacesMap {
 
   private onButtonTrackingPressed(): void {
     const { itemObject: item } = this.viewConfig;
-    if (!item || checkDemo()) return;
+    if (!item || checkDemo(false, item.itemCode)) return;
     if (item.isTracking(App.config.myUserCode)) {
       lookup('itemOptions').showItemOptions({ item });
       return;

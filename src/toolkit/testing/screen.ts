@@ -117,6 +117,7 @@ const standIns: { [K in ControllerName]?: Parameters<typeof registerFake<K>>[1] 
       const { viewConfig = {} } = (typeof config === 'function' ? config() : config) ?? {};
       client.shown.push({ view, viewConfig });
     },
+    getActiveParams: nothing,
   },
   StoreViewHistory: {
     goBack: client.goBack,
