@@ -62,7 +62,7 @@ test('a receipt stays with a cost that recurs no longer, or from now on', async 
 });
 
 test('a receipt that is gone keeps no expense from being saved, and its payer is told', async () => {
-  const { anna, itemCode } = await gather();
+  const { app, anna, itemCode } = await gather();
   const reference = `${'a'.repeat(32)}.jpg`;
   const pics = JSON.stringify([{ reference, status: 'new' }]);
   const told = [{ msg: expect.stringContaining('picture of ‘Diesel’') }];
@@ -71,6 +71,11 @@ test('a receipt that is gone keeps no expense from being saved, and its payer is
   const batch = { action: 'batch', list: JSON.stringify([entry]) };
   expect(await anna.ask('itemCostsData', batch)).toMatchObject({ successList: [1], message: told });
   expect(anna.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures: [] }, { pictures: [] }], []]);
+  const read = () => app.service.db.all('SELECT max(chatCode) FROM messages');
+  const before = read();
+  const unchanged = cost('update', itemCode, { costsCode: 1, pics });
+  expect(await anna.ask('itemCostsData', unchanged)).toMatchObject({ success: true, message: told });
+  expect(read(), 'nobody hears of a change').toEqual(before);
 });
 
 test('a receipt whose expense was refused goes after a day', async () => {

@@ -36,6 +36,7 @@ export function settle(balances: readonly Balance[]): Transfer[] {
   return transfers;
 }
 
+/** As amounts are written: half a cent counts as one, of a debt as well. */
 export function toCents(amount: number): number {
-  return Math.round(amount * 100);
+  return Math.sign(amount) * Math.round(Math.abs(amount) * 100);
 }
