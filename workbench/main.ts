@@ -19,7 +19,8 @@ import '../src/base/base.css';
 import './workbench.css';
 import table from '../service/texts/texts.tsv?raw';
 import { markup, setContent } from '../src/base/markup.ts';
-import { AppRes, type LanguageCode } from '../src/core/texts.ts';
+import type { LanguageCode } from '../src/core/protocol.ts';
+import { AppRes } from '../src/core/texts.ts';
 import { createStage, type Stage } from './stage.ts';
 
 type View = { default: (stage: Stage) => unknown };

@@ -28,7 +28,7 @@ interface SheetConfig {
 let set: FieldSet;
 
 beforeEach(() => {
-  AppRes.load({ lang: { 'item.edit.currency': 'Currency', exchangeRate: 'Rate' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { 'item.edit.currency': 'Currency', exchangeRate: 'Rate' }, langCode: 1, version: '1' });
   App.config.localDecimalSeperator = ',';
   const currencies = [
     { code: EURO, symbol: '€', exchange: 1 },

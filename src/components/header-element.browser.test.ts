@@ -4,7 +4,7 @@ import { AppRes } from '../core/texts.ts';
 import { HeaderElement } from './header-element.ts';
 
 it('shows what the service tells, as text, and goes without an answer', () => {
-  AppRes.load({ lang: { bookings: 'Bookings' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { bookings: 'Bookings' }, langCode: 1, version: '1' });
   const send = vi.fn();
   registerFake('controllerApp', { send });
   const onload = vi.fn();

@@ -5,7 +5,7 @@ import { InlineInfo, type InlineInfoOptions } from './inline-info.ts';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 5, 12, 9) });
-  AppRes.load({ lang: { today: 'Today' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { today: 'Today' }, langCode: 1, version: '1' });
   App.config.formatTime = 'H:i';
 });
 afterEach(() => vi.useRealTimers());

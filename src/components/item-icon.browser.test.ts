@@ -17,7 +17,7 @@ beforeAll(() => {
     'item.edit.changePhoto': 'Change',
     delete: 'Delete',
   };
-  AppRes.load({ lang, langCode: 1, version: 1 });
+  AppRes.load({ lang, langCode: 1, version: '1' });
 });
 
 afterEach(() => {

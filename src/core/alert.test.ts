@@ -20,6 +20,6 @@ test('a question has a yes and a no, also before the texts are there, and no tar
   for (const { callback } of buttons) callback?.(undefined as never);
   expect(answers).toEqual(['yes', 'no']);
 
-  AppRes.load({ lang: { yes: 'Ja', no: 'Nein' }, langCode: 2, version: 1 });
+  AppRes.load({ lang: { yes: 'Ja', no: 'Nein' }, langCode: 2, version: '1' });
   expect(ask('Weg damit').map(({ text }) => text)).toEqual(['Weg damit', 'Nein']);
 });

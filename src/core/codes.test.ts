@@ -10,7 +10,7 @@ const gold = { code: 4, symbol: 'oz', exchange: null, defaults: [] };
 const swiss = { countryCode: 'CH', code: 3, symbol: 'Fr.', exchange: 0.5 };
 
 beforeEach(() => {
-  AppRes.load({ lang: { noInfo: 'None', 'currency.€': 'Euro' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { noInfo: 'None', 'currency.€': 'Euro' }, langCode: 1, version: '1' });
   AppCodes.setCurrencyCodes({ currencies: [euro, dollar, franc, gold], currCountries: [swiss] }, 'de-DE');
 });
 afterEach(() => {

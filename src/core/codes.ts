@@ -2,7 +2,8 @@ import { type Code, sameCode } from '../base/code.ts';
 import { Observable } from '../base/observable.ts';
 import { App } from './app.ts';
 import { writeNumber } from './number-format.ts';
-import { type LanguageCode, text } from './texts.ts';
+import type { LanguageCode } from './protocol.ts';
+import { text } from './texts.ts';
 
 export interface Currency {
   code: Code;

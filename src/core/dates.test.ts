@@ -66,7 +66,7 @@ describe.each(['Europe/Berlin', 'America/New_York'])('with the device in %s', (z
     vi.stubEnv('TZ', zone);
   });
   beforeEach(() => {
-    AppRes.load({ lang: texts, langCode: 1, version: 1 });
+    AppRes.load({ lang: texts, langCode: 1, version: '1' });
     translateDateFormat('d.M.yy, H:mm');
     holdClock(local('2024-03-13 12:00'));
   });

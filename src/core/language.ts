@@ -1,6 +1,7 @@
 import { logDebug } from './log.ts';
+import type { Language } from './protocol.ts';
 import { StoreLocalStorage } from './storage.ts';
-import { AppRes, type Language } from './texts.ts';
+import { AppRes } from './texts.ts';
 
 const KEY = 'vexa.com.app.language';
 /** What the page spoke before somebody logged in who has chosen another language. */

@@ -1,17 +1,9 @@
 import { cleanMarkup, Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { Observable } from '../base/observable.ts';
 import { logError } from './log.ts';
+import type { Language, LanguageCode } from './protocol.ts';
 
-/** 1 English, 2 German, 3 French, 4 Spanish. */
-export type LanguageCode = 1 | 2 | 3 | 4;
 export type LanguageName = 'en' | 'de' | 'fr' | 'es';
-
-/** The text table in one language, as the service delivers it. */
-export interface Language {
-  lang: Record<string, string>;
-  langCode: LanguageCode;
-  version: string | number;
-}
 
 const LANGUAGE_NAMES: Record<LanguageCode, LanguageName> = { 1: 'en', 2: 'de', 3: 'fr', 4: 'es' };
 const MISSING = 'MIS_RES: ';
@@ -20,7 +12,7 @@ const MISSING = 'MIS_RES: ';
 class TextTable extends Observable {
   lang: Record<string, string> = {};
   langCode?: LanguageCode;
-  langVersion?: string | number;
+  langVersion?: string;
 
   load({ lang, langCode, version }: Language): void {
     this.lang = lang;

@@ -17,7 +17,7 @@ const lang = {
 
 beforeEach(() => {
   vi.stubEnv('TZ', 'Europe/Berlin');
-  AppRes.load({ lang, langCode: 1, version: 1 });
+  AppRes.load({ lang, langCode: 1, version: '1' });
   Object.assign(App.config, { myUserCode: ME, serverTimeDiff: 60_000 });
 });
 afterEach(() => {

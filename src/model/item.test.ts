@@ -14,7 +14,7 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllEnvs());
 
 test('a name that the service gives as a text of the client stays one when the item changes', () => {
-  AppRes.load({ lang: { car: 'Demo car' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { car: 'Demo car' }, langCode: 1, version: '1' });
   const item = new Item({ name: '###car###' });
   item.takeOwnFields({ name: '###car###', info: 'Yours' });
   expect([item.name, item.info]).toEqual(['Demo car', 'Yours']);

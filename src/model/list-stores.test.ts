@@ -9,7 +9,7 @@ import { emptySharedStores } from './shared-stores.ts';
 beforeEach(() => {
   const keys = ['items', 'item.button.notes', 'search.users.group.around', 'available', 'notAvailable'];
   const lang = Object.fromEntries(keys.map((key) => [key, key]));
-  AppRes.load({ lang: { ...lang, 'search.resultText': 'Found for {0}' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { ...lang, 'search.resultText': 'Found for {0}' }, langCode: 1, version: '1' });
   emptySharedStores();
 });
 

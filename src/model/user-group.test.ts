@@ -26,7 +26,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const lang = { 'usergroup.items.remove.alert.text': '{0} items, {1} people', 'alert.entry.delete': 'Delete?' };
   const others = ['deleteEntry', 'yes.delete', 'no', 'delete'].map((key) => [key, key]);
-  AppRes.load({ lang: { ...lang, ...Object.fromEntries(others) }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { ...lang, ...Object.fromEntries(others) }, langCode: 1, version: '1' });
   registerFake('controllerInstructions', { showMessages });
   registerFake('InlineInfo', { getMarkup: ({ type, value }) => markup`[${type} ${String(value)}]` });
   registerFake('TreeStore', {

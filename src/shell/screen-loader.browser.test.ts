@@ -42,7 +42,7 @@ beforeEach(() => {
     showPlace,
   });
   registerFake('controllerInstructions', { showMessages });
-  AppRes.load({ lang: { 'offline.title': 'Offline', 'app.update.title': 'New version' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { 'offline.title': 'Offline', 'app.update.title': 'New version' }, langCode: 1, version: '1' });
   App.config.view.waitForWaitScreen = 20;
   showMessages.mockReset();
   showPlace.mockReset();

@@ -17,7 +17,7 @@ let sheet: ViewSheetSelection | ViewSheetUserSelection;
 
 beforeAll(() => {
   const names = { 'item.activeUsers': 'Members', 'item.inactiveUsers': 'Invited', 'item.deletedUsers': 'Gone' };
-  AppRes.load({ lang: { ...names, all: 'All', finish: 'Done' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { ...names, all: 'All', finish: 'Done' }, langCode: 1, version: '1' });
   registerFake('TreeStore', {
     getUser: (code: unknown) => (String(code) === '9' ? { userCode: 9, name: 'Ruth' } : undefined),
   });

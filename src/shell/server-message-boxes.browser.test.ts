@@ -18,7 +18,7 @@ beforeEach(() => {
   registerFake('controllerViews', { showView });
   registerFake('viewport', { getActiveView: () => undefined });
   registerFake('StoreViewHistory', history);
-  AppRes.load({ lang: { yes: 'Yes', no: 'No', show: 'Show' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { yes: 'Yes', no: 'No', show: 'Show' }, langCode: 1, version: '1' });
   boxes = new ServerMessageBoxes();
 });
 

@@ -22,7 +22,7 @@ it.each(['phone', 'tablet'] as const)(
   'reports a reset and, when it is closed, the new filter on a %s',
   async (form) => {
     page.config.formFactor = form;
-    AppRes.load({ lang: { filter: 'Filter', reset: 'Reset', back: 'Back' }, langCode: 1, version: 1 });
+    AppRes.load({ lang: { filter: 'Filter', reset: 'Reset', back: 'Back' }, langCode: 1, version: '1' });
     viewport = Viewport.create().render(document.body);
     viewport.tabletMode = form === 'tablet';
     register('viewport', viewport);

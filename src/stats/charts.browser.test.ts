@@ -5,7 +5,7 @@ import { AppRes } from '../core/texts.ts';
 import { type Chart, describeChart } from './chart.ts';
 import { drawChart, loadCharts } from './charts.ts';
 
-AppRes.load({ lang: { 'joined.label': '{0}: {1}' }, langCode: 1, version: 1 });
+AppRes.load({ lang: { 'joined.label': '{0}: {1}' }, langCode: 1, version: '1' });
 const holder = document.createElement('div');
 holder.style.cssText = 'width: 300px; height: 200px';
 document.body.append(holder);

@@ -16,7 +16,7 @@ import { ToggleField } from './toggle.ts';
 let set: FieldSet;
 
 beforeAll(() => {
-  AppRes.load({ lang: { back: 'Back', deleteEntry: 'Delete entry' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { back: 'Back', deleteEntry: 'Delete entry' }, langCode: 1, version: '1' });
   registerFake('screenServices', { removeFocus: () => 0, guardLeaving: () => () => {} });
 });
 

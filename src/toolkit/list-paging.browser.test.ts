@@ -29,7 +29,7 @@ let store: Pages;
 
 beforeAll(() => {
   const lang = { 'list.nextInterval': 'Show {0} more', refreshed: 'Updated {0}' };
-  AppRes.load({ lang, langCode: 1, version: 1 });
+  AppRes.load({ lang, langCode: 1, version: '1' });
   registerFake('screenServices', { removeFocus: () => 0 });
   App.config.loggingActivated = false;
 });

@@ -12,7 +12,7 @@ let list: RowList;
 
 beforeAll(() => {
   const keys = ['search', 'cancel', 'more', 'deleteEntry'];
-  AppRes.load({ lang: Object.fromEntries(keys.map((key) => [key, key])), langCode: 1, version: 1 });
+  AppRes.load({ lang: Object.fromEntries(keys.map((key) => [key, key])), langCode: 1, version: '1' });
   registerFake('screenServices', { removeFocus: () => 0 });
 });
 

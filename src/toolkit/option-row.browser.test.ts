@@ -21,7 +21,7 @@ beforeAll(() => {
     'all.active': 'Everyone',
     'item.costs.form.costsType.paymentTo.choose': 'Please choose',
   };
-  AppRes.load({ lang, langCode: 1, version: 1 });
+  AppRes.load({ lang, langCode: 1, version: '1' });
   const names: Record<string, string> = { 11: 'Mia', 12: 'Anna <b>B</b>', 13: 'Tom' };
   const getUser = (code: unknown) =>
     names[String(code)] ? { name: names[String(code)], getPicture: () => `data:,user${code}` } : undefined;

@@ -14,7 +14,7 @@ import { Pickerslot } from './wheel-slot.ts';
 const numbers = (count: number): [number, string][] => Array.from({ length: count }, (_, value) => [value, `${value}`]);
 
 beforeAll(() => {
-  AppRes.load({ lang: { back: 'Back' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { back: 'Back' }, langCode: 1, version: '1' });
   registerFake('screenServices', { removeFocus: () => 0, guardLeaving: () => () => {} });
 });
 

@@ -21,7 +21,7 @@ const data: Place[] = [
 const showMessages = vi.fn();
 
 beforeAll(() => {
-  AppRes.load({ lang: { filter: 'Filter' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { filter: 'Filter' }, langCode: 1, version: '1' });
   registerFake('controllerInstructions', { showMessages });
 });
 

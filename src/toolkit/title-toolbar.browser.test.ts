@@ -22,7 +22,7 @@ function endConnecting(): void {
 
 beforeEach(() => {
   vi.useFakeTimers();
-  AppRes.load({ lang: { connecting: 'Connecting' }, langCode: 1, version: 1 });
+  AppRes.load({ lang: { connecting: 'Connecting' }, langCode: 1, version: '1' });
   bar = Toolbar.create({ titleTop: '<b>Van</b>', titleBottom: 'Costs' }).render(document.body);
 });
 

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { App } from '../../core/app.ts';
 import { device, useDevice } from '../../core/device/device.ts';
+import type { LanguageCode } from '../../core/protocol.ts';
 import { FakeDevice } from '../../core/testing/fake-device.ts';
 import { loadTexts } from '../../core/testing/texts.ts';
-import { AppRes, type LanguageCode } from '../../core/texts.ts';
+import { AppRes } from '../../core/texts.ts';
 import { client, press, showScreen } from '../../toolkit/testing/screen.ts';
 import { ViewIntro1 } from './introduction.ts';
 
@@ -54,7 +55,7 @@ test.each<LanguageCode>([1, 2, 3, 4])('the story runs to its end in language %s 
 });
 
 test('it can be skipped before it begins, also without the texts, and then nothing begins any more', () => {
-  AppRes.load({ lang: {}, langCode: 1, version: 1 });
+  AppRes.load({ lang: {}, langCode: 1, version: '1' });
   const onEnd = vi.fn((view: ViewIntro1) => view.destroy());
   const view = showScreen(ViewIntro1, { onEnd });
   press('Skip');

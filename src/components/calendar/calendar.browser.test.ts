@@ -19,7 +19,7 @@ beforeAll(() => {
   for (const day of 'sunday monday tuesday wednesday thursday friday saturday'.split(' ')) {
     lang[`date.${day}.short`] = day.slice(0, 3);
   }
-  AppRes.load({ lang, langCode: 1, version: 1 });
+  AppRes.load({ lang, langCode: 1, version: '1' });
 });
 beforeEach(() => holdClock(june(11, 10)));
 afterEach(() => {

@@ -6,7 +6,7 @@ import { TimePicker } from './time-picker.ts';
 
 let picker: TimePicker;
 
-beforeAll(() => AppRes.load({ lang: {}, langCode: 1, version: 1 }));
+beforeAll(() => AppRes.load({ lang: {}, langCode: 1, version: '1' }));
 afterEach(() => {
   picker.destroy();
   App.config.hourTime12 = false;

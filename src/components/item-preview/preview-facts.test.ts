@@ -35,7 +35,7 @@ test.each<[string, Record<string, number>, FactOptions, string[]]>([
     ['Sharing: 0', 'Wanted: 3', 'Sharing: 0', 'Wanted: 3', 'Price: € 1,000', 'Per person: € 340'],
   ],
 ])('tells of %s', (_what, settings, options, facts) => {
-  AppRes.load({ lang, langCode: 1, version: 1 });
+  AppRes.load({ lang, langCode: 1, version: '1' });
   AppCodes.setCurrencyCodes({ currencies: [{ code: 43, symbol: '€' }] as never });
   const item = new Item({ itemCode: 10 });
   for (const [name, value] of Object.entries({ valueCurrency: 43, hasPricePer: 1, ...settings })) {

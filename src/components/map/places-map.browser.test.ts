@@ -25,7 +25,7 @@ beforeEach(() => {
   App.config.hasConnection = true;
   registerFake('controllerInstructions', { showMessages: alerts });
   const lang = { save: 'Save', 'map.setPosition': 'Set position', 'map.tapMap': 'Tap the map' };
-  AppRes.load({ lang, langCode: 1, version: 1 });
+  AppRes.load({ lang, langCode: 1, version: '1' });
 });
 afterEach(() => screen.destroy());
 

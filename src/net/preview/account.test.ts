@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { App, type UserConfiguration } from '../../core/app.ts';
 import { parseDate } from '../../core/dates.ts';
-import type { SyncObject } from '../../core/protocol.ts';
-import { AppRes, type LanguageCode } from '../../core/texts.ts';
+import type { LanguageCode, SyncObject } from '../../core/protocol.ts';
+import { AppRes } from '../../core/texts.ts';
 import type { ClientAnswer, Params } from '../request.ts';
 import { getResponse } from './account.ts';
 import type { FoundItem } from './search.ts';
