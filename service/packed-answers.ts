@@ -1,6 +1,9 @@
 import { pipeline, Readable } from 'node:stream';
 import { createGzip } from 'node:zlib';
 import type { FastifyInstance } from 'fastify';
+import type { Answer } from '../src/core/protocol.ts';
+import type { Call } from './calls.ts';
+import { joinPieces, packPieces, writeAnswer } from './written-lists.ts';
 
 /** Shorter answers need no fewer packets when they are packed. */
 const SHORTEST = 4096;
@@ -20,6 +23,17 @@ export function packAnswers(app: FastifyInstance): void {
     // Who breaks off needs no message.
     return pipeline(Readable.from(cut(answer)), createGzip(), () => {});
   });
+}
+
+/** What many people get is packed already. */
+export async function sendAnswer({ request, reply }: Call['http'], answer: Answer): Promise<unknown> {
+  const written = writeAnswer(answer);
+  reply.type('application/json; charset=utf-8');
+  if (typeof written === 'string') return written;
+  reply.header('vary', 'accept-encoding');
+  if (!acceptsGzip(request.headers['accept-encoding'])) return joinPieces(written);
+  reply.header('content-encoding', 'gzip');
+  return packPieces(written);
 }
 
 function acceptsGzip(accepted: string | string[] = ''): boolean {

@@ -2,6 +2,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import type { Call } from './calls.ts';
 import { readParts } from './forms.ts';
+import { sendAnswer } from './packed-answers.ts';
 import { Params } from './params.ts';
 import type { Path } from './path.ts';
 import type { Service } from './service.ts';
@@ -26,7 +27,7 @@ export function registerPaths(app: FastifyInstance, service: Service, paths = Ob
       handler: async (request, reply) => {
         const call = await readCall(service, request, reply);
         keepUp(service);
-        return answer(call);
+        return sendAnswer(call.http, await answer(call));
       },
     });
   }

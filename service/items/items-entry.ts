@@ -7,6 +7,7 @@ import { getItem, type ItemRow, isFull, type MemberRow, settingsOf } from './ite
 import { listMembers, picturesOf, toConfig, toFlag, toMemberEntry, toPosition, toTags } from './item-fields.ts';
 import { listBookings, listCosts, listMovements, listNotes, listRecurringCosts, type MovementRow } from './lists.ts';
 import { showItem } from './preview.ts';
+import { type ListSharing, shareList } from './shared-lists.ts';
 import { getShownTrip, listTrack } from './trips.ts';
 import { Viewer } from './viewer.ts';
 
@@ -40,6 +41,8 @@ function buildEntry(db: Database, self: MemberRow, since: number, loginCode?: nu
   // Who sees more than before, or less, gets everything anew.
   const known = since < self.viewRev ? 0 : since;
   const hasNews = (rev: number): boolean => viewer.isMember && rev > known;
+  // After a change everybody asks for the same list. Who starts anew asks for all of them, alone.
+  const share: ListSharing = (name, read) => (viewer.knowsAll && known > 0 ? shareList(db, item, name, read) : read());
   return {
     itemCode,
     itemCodePublic: item.itemCodePublic,
@@ -67,12 +70,12 @@ function buildEntry(db: Database, self: MemberRow, since: number, loginCode?: nu
         .map(({ userCode }) => ({ userCode })),
     },
     shares: hasNews(item.sharesRev)
-      ? { objectDirty: true, object: listBookings(db, itemCode, viewer) }
+      ? { objectDirty: true, object: share('shares', () => listBookings(db, itemCode, viewer)) }
       : { objectDirty: false },
     costs: hasNews(item.costsRev)
       ? {
           objectDirty: true,
-          objectCosts: listCosts(db, itemCode, viewer),
+          objectCosts: share('costs', () => listCosts(db, itemCode, viewer)),
           objectInterval: listRecurringCosts(db, itemCode, viewer),
         }
       : { objectDirty: false },
@@ -81,7 +84,7 @@ function buildEntry(db: Database, self: MemberRow, since: number, loginCode?: nu
       : { objectDirty: false },
     location: {
       ...(item.locationRev > known ? toLocation(db, item, viewer) : { objectDirty: false }),
-      objectMovement: toMovements(db, item, viewer, known, loginCode),
+      objectMovement: toMovements(db, item, viewer, known, share, loginCode),
     },
     messages: null,
   };
@@ -109,7 +112,14 @@ interface PlaceRow {
 }
 
 /** Without a running trip in it, a changed node ends the one that the client shows. */
-function toMovements(db: Database, item: ItemRow, viewer: Viewer, known: number, loginCode?: number): MovementNode {
+function toMovements(
+  db: Database,
+  item: ItemRow,
+  viewer: Viewer,
+  known: number,
+  share: ListSharing,
+  loginCode?: number,
+): MovementNode {
   const trip = viewer.isMember ? getShownTrip(db, item.itemCode, viewer.userCode) : undefined;
   // The device that records a trip knows best how far it is.
   const isRecordedThere = trip !== undefined && trip.loginCode === loginCode;
@@ -120,7 +130,7 @@ function toMovements(db: Database, item: ItemRow, viewer: Viewer, known: number,
   return {
     objectDirty,
     objectTrackingDirty,
-    ...(objectDirty && { object: listMovements(db, item.itemCode, viewer) }),
+    ...(objectDirty && { object: share('movement', () => listMovements(db, item.itemCode, viewer)) }),
     activeTracking: trip ? toActiveTracking(db, trip, viewer, known === 0 && trip.userCode === viewer.userCode) : null,
   };
 }
