@@ -45,6 +45,8 @@ test.each([
     0,
   );
   expect(Math.abs(sideways ? tipY - goalY : tipX - goalX)).toBeLessThan(1);
+  const ways = sideways ? [panel.left - tipX, panel.right - tipX] : [panel.top - tipY, panel.bottom - tipY];
+  expect(Math.min(...ways.map(Math.abs))).toBeLessThan(1);
   const isApart = sideways
     ? panel.left >= goal.right || panel.right <= goal.left
     : panel.top >= goal.bottom || panel.bottom <= goal.top;
