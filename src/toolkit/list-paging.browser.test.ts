@@ -110,5 +110,14 @@ it('content that is pulled down far enough is loaded again, while the finger is 
   refreshFn.mock.calls[0]?.[0]();
   await until(() => expect(y()).toBe(0));
   expect(panel.el.querySelector('.pullStage1')).not.toBeNull();
+
+  // A finger that stays down asks no second time.
+  await touch([[100, 100]], [[100, 110]], [[100, 240]]);
+  await until(() => expect(refreshFn).toHaveBeenCalledTimes(2));
+  refreshFn.mock.calls[1]?.[0]();
+  await until(() => expect(panel.el.querySelector('.x-list-pullrefresh-loading')).toBeNull());
+  await touch([[100, 260]], [[100, 280]], []);
+  await until(() => expect(y()).toBe(0));
+  expect(refreshFn).toHaveBeenCalledTimes(2);
   panel.destroy();
 });

@@ -28,6 +28,8 @@ export class PullRefreshPlugin {
   private readonly timer = new DelayedTask();
   private scroller!: Scroller;
   private isLoading = false;
+  /** This pull has had its refresh: the next one begins when the content has gone back. */
+  private isAnswered = false;
 
   constructor(private readonly options: PullRefreshOptions) {}
 
@@ -63,10 +65,12 @@ export class PullRefreshPlugin {
   }
 
   private onPull(distance: number): void {
-    if (this.isLoading) return;
+    if (distance < FREE_WAY) this.isAnswered = false;
+    if (this.isLoading || this.isAnswered) return;
     const step = this.el.offsetHeight / STAGES;
     const stage = distance < FREE_WAY ? 1 : Math.max(1, Math.floor((distance - FREE_WAY) / step));
-    if (stage >= STAGES) this.refresh();
+    this.isAnswered = stage >= STAGES;
+    if (this.isAnswered) this.refresh();
     else this.showStage(stage);
   }
 
