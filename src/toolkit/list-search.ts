@@ -96,12 +96,12 @@ export class ListSearch<R extends AnyRecord = AnyRecord> {
 
   private listen(): void {
     const { field, config } = this;
-    const { fireOnChange, hasSearchButton } = config;
+    const { fireOnChange } = config;
     field.addListener('keyup', () => this.onInput());
     field.addListener('change', () => fireOnChange && this.searchAnew());
     field.addListener('action', () => !fireOnChange && this.searchAnew());
     field.addListener('blur', () => {
-      if (!fireOnChange && !hasSearchButton && !this.isShownInFullscreen) this.searchAnew();
+      if (!fireOnChange && !this.button && !this.isShownInFullscreen) this.searchAnew();
     });
     this.bar.listen(field.el, 'tap', (event) => {
       // The field moves away, so the browser's late click would give the focus to something else.

@@ -4,6 +4,7 @@ import { Markup, markup } from '../base/markup.ts';
 import { middle, swipe, touch } from '../base/testing/finger.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
+import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import type { SwipeButton } from '../model/list-records.ts';
 import { createRows, type Row, type RowList, showList } from './testing/list.ts';
@@ -406,6 +407,20 @@ describe('search', () => {
     expect(await type('dollar x1 fiji')).toEqual(['Dollar of Fiji']);
     expect(await type('x1')).toEqual([]);
     expect(await type('')).toHaveLength(4);
+  });
+
+  it.each([
+    ['phone', ['Ann']],
+    ['desktop', []],
+  ])('begins when the field is left where no button does it (%s)', async (deviceType, searched) => {
+    const { deviceType: before } = App.config;
+    App.config.deviceType = deviceType;
+    const onInputFunction = vi.fn();
+    list = showList(rows, { hasSearchField: true, searchFieldConfig: { hasSearchButton: true, onInputFunction } });
+    App.config.deviceType = before;
+    await userEvent.fill(list.searchField?.input as HTMLElement, 'Ann');
+    list.searchField?.blur();
+    expect(onInputFunction.mock.calls.flat()).toEqual(searched);
   });
 
   it('takes the list to the full screen and back', async () => {
