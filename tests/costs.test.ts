@@ -93,7 +93,11 @@ test('a cost that is entered without a connection counts at once, and is sent la
   await refuseHints(mia);
   await openCosts(mia, 'Our flat');
   const before = await balance(mia);
-  // The form is there before the connection goes.
+  // The form is there before the connection goes, also on a busy machine.
+  await mia.locator('#panelItemCosts').getByRole('button', { name: 'New expense' }).click();
+  await mia.getByPlaceholder('Amount').waitFor();
+  await mia.locator('#panelItemCostsFormInterval').getByRole('button', { name: 'Back' }).click();
+  await mia.locator('#panelItemCosts .myBalance').waitFor();
   await mia.waitForLoadState('networkidle');
   await mia.context().setOffline(true);
   await enter(mia, '30', 'Candles');
