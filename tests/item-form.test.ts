@@ -30,6 +30,11 @@ test('somebody adds an item, changes it, and sees both after the next start', as
   await form.getByText('Position & Motor hours').waitFor();
   await closeHints(page);
   await page.locator('#itemFormTitle').click();
+  await page.getByPlaceholder('Name of the item').fill('');
+  await page.locator('#panelItemFormTitle').getByRole('button', { name: 'Back' }).click();
+  await form.getByRole('button', { name: 'Save' }).click();
+  await page.getByText('Name missing').waitFor();
+  await press('OK');
   await page.getByPlaceholder('Name of the item').fill('Motor boat');
   await page.locator('#panelItemFormTitle').getByRole('button', { name: 'Back' }).click();
 

@@ -23,6 +23,8 @@ export interface ItemFormConfig extends ViewConfig {
   saveFn?: SaveItem;
   /** The item doesn't exist yet. */
   newItem?: boolean;
+  /** It couldn't be saved without a name: the page where it is typed says so. */
+  isNameMissing?: boolean;
   /** The item can only be looked at. */
   disabled?: boolean;
 }

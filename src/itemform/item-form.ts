@@ -369,6 +369,11 @@ interface PageRow {
 function save(view: ItemFormPage, callback?: () => void): void {
   const { viewConfig } = view;
   const { itemObject: item } = viewConfig;
+  if (!item.name.trim()) {
+    viewConfig.isNameMissing = true;
+    openPage(view, 'itemFormTitle', 'panelItemFormTitle', false);
+    return;
+  }
   view.saveButton?.setLoading(true);
   lookup('controllerItemForm').save({
     view,
