@@ -10,6 +10,7 @@ import { App } from '../core/app.ts';
 import { activateAccount, setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
 import { borrowLanguage } from '../core/language.ts';
+import { toLatinDigits } from '../core/number-format.ts';
 import type { AccountAnswer } from '../core/protocol.ts';
 import { AppRes, text, textMarkup } from '../core/texts.ts';
 import { tellUnanswered } from '../core/unanswered.ts';
@@ -126,7 +127,7 @@ export class ViewConfirmation extends Panel {
 
   onConfirmationInput(code: string): void {
     if (this.isWaiting) return;
-    this.viewConfig.confirmationCode = code;
+    this.viewConfig.confirmationCode = toLatinDigits(code);
     if (this.validateInput()) this.onSubmitAction();
   }
 

@@ -28,7 +28,17 @@ test.each([
   ['-', undefined],
   [',', undefined],
   ['1-2', undefined],
-  ['12 €', undefined],
+  ['12,50 €', 12.5],
+  ['€12.50', 12.5],
+  ['-$3', -3],
+  ['CHF\u00a01’234.50', 1234.5],
+  ['Fr. 12.50', 12.5],
+  ['12 Mio', undefined],
+  ['1 + 2', undefined],
+  // Arabic, Persian, Bengali
+  ['١٬٢٣٤٫٥٠', 1234.5],
+  ['۱۲٫۵', 12.5],
+  ['১২.৫০', 12.5],
   ['1e5', undefined],
 ])('the amount "%s" is %s', (written, amount) => {
   expect(parseAmount(written)).toBe(amount);

@@ -1,9 +1,15 @@
 import { App } from './app.ts';
+import { toLatinDigits } from './number-format.ts';
 
 /** Thousands are grouped by threes, and never behind a zero: "0,500" is a half. */
 const ONE_GROUP = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
 /** What stands before the decimal sign: digits, or full groups of them with one and the same sign between. */
 const WHOLE = /^-?(\d*|[1-9]\d*([.,|])\d{3}(\2\d{3})*)$/;
+
+/** What is pasted may bring its currency along: "12,50 €", "CHF 12.50", "-$3". */
+const CURRENCY = '(?:[A-Z]{0,2}\\p{Sc}|[A-Z]{3}|kr\\.?|zł|Kč|Fr\\.?)';
+const CURRENCY_BEFORE = new RegExp(`^([-−]?)${CURRENCY}(?=[-−\\s\\d.,])\\s*`, 'u');
+const CURRENCY_BEHIND = new RegExp(`\\s*${CURRENCY}$`, 'u');
 
 /**
  * Reads an amount as people write it: "12,5", "12.5", "1.234,50", "1 234.50", "-3". The last sign that separates is the
@@ -34,8 +40,13 @@ function showPlain(plain: string): string {
 }
 
 function readTyped(written: string): string {
-  const typed = written
+  const typed = toLatinDigits(written)
+    .replace(/[\u200e\u200f\u061c]/g, '')
+    .replaceAll('٫', App.config.localDecimalSeperator)
+    .replaceAll('٬', '’')
     .trim()
+    .replace(CURRENCY_BEFORE, '$1')
+    .replace(CURRENCY_BEHIND, '')
     .replace(/([.,])\1+/g, '$1')
     .replace(/[.,]+$/, '');
   const isGrouped = ONE_GROUP.test(typed) && !typed.includes(App.config.localDecimalSeperator);

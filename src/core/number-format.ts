@@ -10,7 +10,11 @@ function numberFormat(locale: string, decimals: number): Intl.NumberFormat {
   const key = `${locale} ${decimals}`;
   let format = formats.get(key);
   if (!format) {
-    format = new Intl.NumberFormat(locale, { minimumFractionDigits: decimals, maximumFractionDigits: decimals });
+    format = new Intl.NumberFormat(locale, {
+      minimumFractionDigits: decimals,
+      maximumFractionDigits: decimals,
+      numberingSystem: 'latn',
+    });
     formats.set(key, format);
   }
   return format;
@@ -30,6 +34,16 @@ export function writeNumber(value: number, decimals: number, marks: NumberMarks)
     .split('.');
   const sign = value < 0 ? '-' : '';
   return sign + (whole as string).replaceAll(',', marks.thousands) + (fraction ? marks.decimal + fraction : '');
+}
+
+/** "١٢" is "12": every script's digits stand in a row, from its zero on. */
+export function toLatinDigits(written: string): string {
+  return written.replace(/(?!\d)\p{Nd}/gu, (digit) => {
+    const code = digit.codePointAt(0) as number;
+    let value = 0;
+    while (/\p{Nd}/u.test(String.fromCodePoint(code - value - 1))) value++;
+    return String(value % 10);
+  });
 }
 
 /** What stands between the whole part and the decimals; a comma where no locale says otherwise. */

@@ -36,7 +36,7 @@ export function setAppConfiguration({ config, codes }: AppConfiguration, useStor
 
 function getDecimalSeparator(): string {
   try {
-    return (0.1).toLocaleString().replace(/\d/g, '') || '.';
+    return (0.1).toLocaleString(undefined, { numberingSystem: 'latn' }).replace(/\d/g, '') || '.';
   } catch {
     return '.';
   }

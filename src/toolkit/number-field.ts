@@ -28,7 +28,7 @@ export class NumberField extends InputField<number | undefined> {
   /** Only what a number is made of gets into the field. What is pasted is read as a number instead. */
   private validateInput(event: InputEvent): void {
     if (event.inputType.startsWith('insertFrom') || !event.data) return;
-    if (!/^[-\d.,]*$/.test(event.data)) event.preventDefault();
+    if (!/^[-\p{Nd}.,٫٬]*$/u.test(event.data)) event.preventDefault();
   }
 
   private onArrowKey(event: KeyboardEvent): void {
