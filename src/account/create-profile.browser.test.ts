@@ -1,13 +1,14 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import './profile-controller.ts';
 import { until } from '../base/testing/until.ts';
-import { App, type AppStatus, type UserConfiguration } from '../core/app.ts';
+import { App, type AppStatus } from '../core/app.ts';
+import type { UserConfig } from '../core/protocol.ts';
 import { ImageClass } from '../model/image.ts';
 import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { CreateProfile } from './create-profile.ts';
 
 let screen: CreateProfile;
-const user = { userCode: 7, name: 'Mia', picture: 'mia.jpg', email: 'mia@example.org', demo: 0 };
+const user = { userCode: 7, name: 'Mia', picture: 'mia.jpg', email: 'mia@example.org', demo: 0 } as UserConfig;
 const photo = ImageClass.from({
   file: new File(['photo'], 'photo.jpg'),
   source: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=',
@@ -18,7 +19,7 @@ beforeEach(() => {
 });
 
 /** A new user has neither name nor picture. */
-function start(appStatus: AppStatus, userObject: UserConfiguration): void {
+function start(appStatus: AppStatus, userObject: UserConfig): void {
   Object.assign(App.config, { appStatus, userConfig: { ...userObject }, hasConnection: true });
   screen = showScreen(CreateProfile, appStatus === 2 ? { userObject } : {});
 }

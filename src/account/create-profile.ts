@@ -5,11 +5,12 @@ import { openView, registerView } from '../base/views.ts';
 import { ItemIcon } from '../components/item-icon.ts';
 import { chooseFile, type FileEntry, tellPicturesFailed } from '../components/pictures/file-upload.ts';
 import { alert } from '../core/alert.ts';
-import { App, type UserConfiguration } from '../core/app.ts';
+import { App } from '../core/app.ts';
 import { setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import { UniversalLinks } from '../core/links.ts';
+import type { UserConfig } from '../core/protocol.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl, getUrl, URLHelper } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -42,7 +43,7 @@ export class CreateProfile extends Panel {
   override cls = 'createProfile';
   override scroll = 'vertical' as const;
   /** With `userObject` somebody edits the profile that he has. */
-  declare viewConfig: Panel['viewConfig'] & { userObject?: UserConfiguration };
+  declare viewConfig: Panel['viewConfig'] & { userObject?: UserConfig };
   private paramsOriginal = readProfile();
   private paramsModify = { ...this.paramsOriginal };
   private actionButton!: Button;

@@ -1,6 +1,7 @@
 import { dispatch } from '../base/registry.ts';
 import { tellNotSaved } from '../core/alert.ts';
-import { App, type UserConfiguration } from '../core/app.ts';
+import { App } from '../core/app.ts';
+import type { UserConfig } from '../core/protocol.ts';
 import { playSound } from '../core/sound.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
@@ -17,7 +18,7 @@ const unsaved = new Map<string, { stored: unknown; answers: number }>();
 
 /** Holds at once. When it can't be saved, the old value is back and `undo` runs. */
 export function changeSwitch(key: Switch, value: 0 | 1, undo: () => void): void {
-  const userConfig = App.config.userConfig as UserConfiguration;
+  const userConfig = App.config.userConfig as UserConfig;
   if (Number(userConfig[key] ?? 0) === value) return;
   save(key, value, undo);
   if (value === 0 || userConfig[key] !== value) return;
@@ -45,7 +46,7 @@ function showSampleNotice(): void {
 
 /** Without a pattern, the device decides. The rest is as with `changeSwitch`. */
 export function changeFormat(key: 'formatDate' | 'formatTime', pattern: string, undo: () => void): void {
-  const userConfig = App.config.userConfig as UserConfiguration;
+  const userConfig = App.config.userConfig as UserConfig;
   const chosen = pattern || undefined;
   if (chosen === (userConfig[key] || undefined)) return;
   save(key, chosen, () => {
@@ -65,7 +66,7 @@ function save(
   value: string | number | undefined,
   undo: () => void,
 ): void {
-  const userConfig = App.config.userConfig as UserConfiguration;
+  const userConfig = App.config.userConfig as UserConfig;
   const state = unsaved.get(config) ?? { stored: userConfig[config], answers: 0 };
   unsaved.set(config, state);
   state.answers++;

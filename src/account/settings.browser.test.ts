@@ -3,8 +3,9 @@ import './profile-controller.ts';
 import { Component } from '../base/component.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
-import { App, type UserConfiguration } from '../core/app.ts';
+import { App } from '../core/app.ts';
 import { AppCodes } from '../core/codes.ts';
+import type { UserConfig } from '../core/protocol.ts';
 import { AppRes } from '../core/texts.ts';
 import type { Picker } from '../toolkit/picker.ts';
 import { SelectField } from '../toolkit/select-field.ts';
@@ -13,7 +14,7 @@ import { ViewProfile } from './settings.ts';
 
 const showNotice = vi.fn();
 let screen: ViewProfile;
-let user: UserConfiguration;
+let user: UserConfig;
 
 beforeEach(() => {
   client.answers = {};
@@ -28,7 +29,7 @@ beforeEach(() => {
     email: 'mia@example.org',
     inAppNotification: 0,
     formatTime: 'h:mm a',
-  };
+  } as UserConfig;
   Object.assign(App.config, { appStatus: 2, userConfig: user, formatDateAuto: 'd.M.yy', formatTimeAuto: 'HH:mm' });
   screen = showScreen(ViewProfile);
 });

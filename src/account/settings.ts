@@ -4,13 +4,13 @@ import type { Component } from '../base/component.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
 import { hasView, openView, openViewByName, registerView, type ViewConfigOf } from '../base/views.ts';
 import { alert } from '../core/alert.ts';
-import { App, type UserConfiguration } from '../core/app.ts';
+import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { setAppLanguage } from '../core/language.ts';
 import { getStartOptions } from '../core/local-config.ts';
-import type { LanguageAnswer } from '../core/protocol.ts';
+import type { LanguageAnswer, UserConfig } from '../core/protocol.ts';
 import { isTenantAdmin, MandantConfig } from '../core/tenant.ts';
 import { AppRes, text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -41,8 +41,8 @@ export class ViewProfile extends Panel {
   /** What the hints point at. */
   private parts = new Map<string, Component>();
 
-  private get userConfig(): UserConfiguration {
-    return App.config.userConfig as UserConfiguration;
+  private get userConfig(): UserConfig {
+    return App.config.userConfig as UserConfig;
   }
 
   protected override initComponent(): void {

@@ -2,6 +2,7 @@ import type { Code } from '../base/code.ts';
 import { Observable } from '../base/observable.ts';
 import { buildSettings } from './build-settings.ts';
 import type { DateFormats } from './date-format.ts';
+import type { Tenant, UserConfig } from './protocol.ts';
 
 /** 0 logged out, 1 waits for the confirmation code, 2 logged in, 11 logged in without a profile yet. */
 export type AppStatus = 0 | 1 | 2 | 11;
@@ -43,16 +44,7 @@ export interface PageConfig extends StartOptions {
   formFactor?: 'phone' | 'tablet' | 'desktop';
 }
 
-/** An organisation with its own look and features: any of its settings by name, and these. */
-export interface TenantObject {
-  css?: boolean;
-  js?: boolean;
-  isMandantAdmin?: boolean;
-  bookingCloseCheckList?: Code;
-  [setting: string]: unknown;
-}
-
-export interface PageTenant extends TenantObject {
+export interface PageTenant extends Tenant {
   displayText?: { title?: string };
   bgImages?: unknown[];
 }
@@ -77,34 +69,6 @@ function openPageNamespace(): PageNamespace {
   namespace.config ??= {};
   globalThis.vexa = namespace;
   return namespace as PageNamespace;
-}
-
-/** The user's own record and settings, as the service sends them. */
-export interface UserConfiguration {
-  userCode: Code;
-  name: string;
-  email: string;
-  picture: string | null;
-  objectDirty?: boolean;
-  superUser?: boolean;
-  joinTime?: string;
-  guiStyle?: number;
-  /** 1: once-only hints are shown. */
-  demo?: number;
-  locationTracking?: number;
-  inAppNotification?: number;
-  inAppNotificationSound?: number;
-  promo?: number;
-  promoLimit?: number;
-  business?: number;
-  toolbarDocked?: string;
-  /** Last known position: latitude, longitude. */
-  p?: [number, number] | null;
-  /** The user's own patterns, "M/d/yy" and "h:mm a"; missing when none were chosen. */
-  formatDate?: string;
-  formatTime?: string;
-  /** "0" is the service's own configuration. */
-  mandant?: TenantObject | '0';
 }
 
 /** Colours that code sets directly. */
@@ -160,7 +124,7 @@ export interface ClientSettings extends DateFormats {
   autoLoginExternal?: boolean;
   facebookLogin: boolean;
   myUserCode?: Code;
-  userConfig?: UserConfiguration;
+  userConfig?: UserConfig;
   /** The user administers the service. */
   superUser: boolean;
   activeItemCode?: Code;

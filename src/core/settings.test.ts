@@ -1,15 +1,16 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { holdClock } from '../base/clock.ts';
-import { App, type UserConfiguration } from './app.ts';
+import { App } from './app.ts';
 import { getDemoConfig } from './hints.ts';
 import { getLocalConfig, setLocalConfig } from './local-config.ts';
+import type { UserConfig } from './protocol.ts';
 import { readServerTime, setServerTime } from './server-time.ts';
 import { getConfig } from './settings.ts';
 import { MandantConfig } from './tenant.ts';
 import { MemoryStorage } from './testing/memory-storage.ts';
 import { getUrl, URLHelper } from './urls.ts';
 
-const user = { userCode: 7, name: 'Ann', toolbarDocked: 'bottom', formatDate: 'M/d/yy', demo: 1 } as UserConfiguration;
+const user = { userCode: 7, name: 'Ann', toolbarDocked: 'bottom', formatDate: 'M/d/yy', demo: 1 } as UserConfig;
 
 beforeEach(() => {
   vi.stubGlobal('localStorage', new MemoryStorage());

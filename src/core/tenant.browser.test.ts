@@ -9,7 +9,7 @@ const addresses = (): (string | null | undefined)[] => [
 
 test("a tenant's style sheet and script are loaded once, and give way to another tenant's", () => {
   App.config.appStatus = 2;
-  initMandant({ isKorvalta: false, mandantCode: '7', css: true, js: true });
+  initMandant({ isKorvalta: false, mandantCode: 7, css: true, js: true });
   expect(addresses()).toEqual(['res/mandant/7/css/mandant.css', 'res/mandant/7/js/mandant.js']);
   expect(page.mandant?.mandantCode).toBe(7);
   expect(document.body.classList).toContain('kv_mandant');

@@ -74,7 +74,7 @@ test('who was logged in from outside has no log-out', () => {
 
 test("a tenant's code that is no number names no folder", () => {
   for (const mandantCode of ['7/../../upload', '//evil.example/', undefined]) {
-    initMandant({ isKorvalta: false, mandantCode, css: true, js: true });
+    initMandant({ isKorvalta: false, mandantCode: mandantCode as never, css: true, js: true });
     expect(App.config.resourcePathMandant).toBe('res/');
   }
 });

@@ -1,6 +1,7 @@
 import { sameCode } from '../base/code.ts';
-import { App, page, type TenantObject } from './app.ts';
+import { App, page } from './app.ts';
 import { logError } from './log.ts';
+import type { Tenant } from './protocol.ts';
 
 interface Definition {
   type: keyof Values;
@@ -116,7 +117,7 @@ class TenantConfig {
   }
 
   /** Takes a tenant's settings; those that it doesn't name go back to their defaults. */
-  initConfig(tenant: TenantObject): void {
+  initConfig(tenant: Tenant): void {
     if (this.isEmpty) this.reset();
     for (const name of names) {
       const setting = this.settings.get(name) as TenantSetting;
@@ -151,7 +152,7 @@ export function isTenantAdmin(): boolean {
  * Takes the tenant of a user, or of the page. "0" is the service's own configuration. Without a tenant the settings
  * stay as they are, but none is left empty by a log-out.
  */
-export function initMandant(tenant?: TenantObject | string | null): void {
+export function initMandant(tenant?: Tenant | string | null): void {
   if (!tenant) {
     if (MandantConfig.isEmpty) MandantConfig.reset();
     return;
@@ -171,7 +172,7 @@ export function initMandant(tenant?: TenantObject | string | null): void {
   if (!page.mandant || !sameCode(page.mandant.mandantCode as number, code)) loadResources(Number(code), object);
 }
 
-function loadResources(code: number, { css, js }: TenantObject): void {
+function loadResources(code: number, { css, js }: Tenant): void {
   const folder = App.config.resourcePathMandant;
   for (const id of ['mandant_css', 'mandant_js']) document.getElementById(id)?.remove();
   if (css === true) {

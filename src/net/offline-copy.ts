@@ -1,9 +1,9 @@
 import { lookup } from '../base/registry.ts';
-import { App, page, type UserConfiguration } from '../core/app.ts';
+import { App, page } from '../core/app.ts';
 import { clone } from '../core/helpers.ts';
 import { getStartOptions } from '../core/local-config.ts';
 import { logDebug, logError, logInfo } from '../core/log.ts';
-import type { Answer, AppConfiguration, SyncEnvelope, WireCode } from '../core/protocol.ts';
+import type { Answer, AppConfiguration, SyncEnvelope, UserConfig, WireCode } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 
 const KEY = 'vexa.com.app.offlineStore';
@@ -83,7 +83,7 @@ export class OfflineCopy {
     this.save({ init, updates: isWhole ? [data] : [...updates, data] }, callback);
   }
 
-  addConfigUpdate(userConfig: UserConfiguration): void {
+  addConfigUpdate(userConfig: UserConfig): void {
     if (!this.isEnabled() || !this.store?.init) return;
     this.save({ ...this.store, init: { ...this.store.init, userConfig: clone(userConfig) } });
   }

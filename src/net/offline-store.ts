@@ -1,6 +1,5 @@
 import { register } from '../base/registry.ts';
-import type { UserConfiguration } from '../core/app.ts';
-import type { SyncEnvelope } from '../core/protocol.ts';
+import type { SyncEnvelope, UserConfig } from '../core/protocol.ts';
 import { type BadgesMarker, offlineCopy, type StartAnswer } from './offline-copy.ts';
 import { OfflineItems } from './offline-items.ts';
 import { offlineQueue, type QueuedEntry } from './offline-queue.ts';
@@ -46,7 +45,7 @@ class ControllerOfflineStore {
     offlineCopy.addUpdate(data, callback);
   }
 
-  addConfigUpdate({ data }: { data: UserConfiguration }): void {
+  addConfigUpdate({ data }: { data: UserConfig }): void {
     offlineCopy.addConfigUpdate(data);
   }
 }

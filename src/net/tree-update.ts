@@ -1,5 +1,5 @@
 import { type Code, sameCode } from '../base/code.ts';
-import { App, type UserConfiguration } from '../core/app.ts';
+import { App } from '../core/app.ts';
 import { clone } from '../core/helpers.ts';
 import { logDebug, logError, logInfo } from '../core/log.ts';
 import type {
@@ -8,6 +8,7 @@ import type {
   MessagesEntry,
   SyncEnvelope,
   SyncParameters,
+  UserConfig,
   UserEntry,
   UsersEntry,
 } from '../core/protocol.ts';
@@ -42,7 +43,7 @@ export function applyEnvelope(tree: SyncedTree, envelope: SyncEnvelope, callback
   const copy = offlineCopy.isEnabled() ? clone(envelope) : undefined;
   const pending: Pending = { messages: [], notes: [], copy };
   for (const { code, object } of envelope.data) {
-    if (code === 0) applyUserConfiguration(tree, object as UserConfiguration);
+    if (code === 0) applyUserConfiguration(tree, object);
     else if (code === 1) pending.items = object;
     else if (code === 2) {
       pending.users = object;
@@ -63,7 +64,7 @@ export function applyEnvelope(tree: SyncedTree, envelope: SyncEnvelope, callback
   else finish();
 }
 
-function applyUserConfiguration(tree: SyncedTree, configuration: UserConfiguration): void {
+function applyUserConfiguration(tree: SyncedTree, configuration: UserConfig): void {
   const me = setUserConfiguration(configuration);
   const { userCode, name, picture, objectDirty } = me;
   setUser(tree, {

@@ -6,6 +6,7 @@ import { until } from '../base/testing/until.ts';
 import '../core/screen-services.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
+import type { UserConfig } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { List } from '../toolkit/list.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
@@ -35,7 +36,7 @@ beforeEach(() => {
   localStorage.clear();
   queue = new InstructionQueue();
   MandantConfig.reset();
-  App.config.userConfig = { userCode: 1, name: '', email: '', picture: null, demo: 1 };
+  App.config.userConfig = { userCode: 1, name: '', email: '', picture: null, demo: 1 } as UserConfig;
 });
 
 afterEach(() => document.body.replaceChildren());

@@ -2,7 +2,7 @@ import { type Anim, slideLeft } from '../base/animation.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { hasView, openView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
-import { App, type UserConfiguration } from '../core/app.ts';
+import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { UniversalLinks } from '../core/links.ts';
 import { logDebug, logError, logInfo } from '../core/log.ts';
@@ -55,7 +55,7 @@ function markVersionAsSeen(): void {
 export function initApp({ config, userConfig }: Partial<AppConfigAnswer> = {}): void {
   logInfo('App.initApp(): Initialize App...');
   if (config) setAppConfiguration(config);
-  if (userConfig) setUserConfiguration(userConfig as UserConfiguration);
+  if (userConfig) setUserConfiguration(userConfig);
   registered('MapHelper')?.loadMaps();
   const { appStatus } = App.config;
   if (appStatus === 2) {

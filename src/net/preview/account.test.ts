@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { App, type UserConfiguration } from '../../core/app.ts';
+import { App } from '../../core/app.ts';
 import { parseDate } from '../../core/dates.ts';
-import type { LanguageCode, SyncObject } from '../../core/protocol.ts';
+import type { LanguageCode, SyncObject, UserConfig } from '../../core/protocol.ts';
 import { AppRes } from '../../core/texts.ts';
 import type { ClientAnswer, Params } from '../request.ts';
 import { getResponse } from './account.ts';
@@ -18,7 +18,7 @@ const fromService = (values: object = {}): ClientAnswer => ({
 
 /** `user`: who the service has said that the user is. */
 function ask(url: string, params: Params, user?: string, answer = fromService()): Promise<ClientAnswer> | undefined {
-  App.config.userConfig = user ? ({ email: user } as UserConfiguration) : undefined;
+  App.config.userConfig = user ? ({ email: user } as UserConfig) : undefined;
   return getResponse({ url, params }, answer);
 }
 
