@@ -372,6 +372,8 @@ export interface ItemAnswer extends Answer {
   statistics?: ItemStatistics;
 }
 
+// ------------------------------------------------------------------------------- figures of items and of people
+
 /** How an item is used and what it costs. Days are those of the clock that was asked for; the lists are in order. */
 export interface ItemStatistics {
   itemCreateTime: ServerTime;
@@ -422,6 +424,8 @@ export interface StatisticsLine {
   info: string;
 }
 
+// ---------------------------------------------------------------------------------- items and people for others
+
 /** An item as those see it who have nothing to do with it; its members begin with the owner. */
 export interface ItemPreview
   extends Pick<ItemEntry, 'itemCode' | 'itemCodePublic' | 'name' | 'info' | 'isPublic' | 'picture' | 'config'>,
@@ -436,6 +440,8 @@ export interface PeopleAnswer extends Answer {
   errors?: { message: string }[];
   userGroupCode?: WireCode;
 }
+
+// ------------------------------------------------------------------------------------ looking after the service
 
 /** The answer to "appData", which only super users get. */
 export interface AppDataAnswer<Statistics = unknown> extends Answer {
@@ -557,6 +563,8 @@ export interface ItemToApprove {
   category: number;
 }
 
+// ---------------------------------------------------------------------------------------- profiles and searches
+
 /** The answer to "userProfile". */
 export interface UserProfileAnswer extends Answer {
   object?: Pick<UserEntry, 'userCode' | 'name' | 'picture' | 'online'> & {
@@ -598,6 +606,8 @@ export interface FoundPerson extends Pick<UserEntry, 'userCode' | 'name' | 'pict
   distance?: number;
   info: string;
 }
+
+// ----------------------------------------------------------------- searches of those who look after the service
 
 /** "userActivity": somebody, and how active he is. Times are in UTC. */
 export interface UserActivityRow {
@@ -679,6 +689,8 @@ export interface LinkPlace {
   TITLE: string;
   SHOW_TIME: string;
 }
+
+// ------------------------------------------------------------------------------------------- contacts and links
 
 /** Somebody in the contacts of a device who has an account. "contacts" answers with a list of them. */
 export interface ContactAccount extends Pick<UserEntry, 'userCode' | 'picture'> {
