@@ -62,7 +62,7 @@ export function getItemOptions(
     const key = 'item.tracking.record.stop.message.option.position';
     options.push({ id: 'position', group: 'options', name: text(key), text: text(`${key}.text`), value: '' });
   }
-  const booking = bookingCode ? item.getBooking(bookingCode) : getOwnRunningBooking(item);
+  const booking = bookingCode ? findBooking(item, bookingCode) : getOwnRunningBooking(item);
   if (booking) options.push(describeBooking(item, booking, userCode));
   return { options, checklist: readCheckList(item) };
 }
@@ -86,6 +86,12 @@ export function describeTrip(item: Item, userCode = App.config.myUserCode as Cod
 function canPlace(item: Item): boolean {
   if (item.isOn('hasLocationUserChange', true)) return true;
   return item.isOn('hasLocation') && Number(item.getUser(App.config.myUserCode)?.admin ?? 0) !== 0;
+}
+
+/** Of a series it's the time that runs. */
+function findBooking(item: Item, bookingCode: Code): ModelShares | undefined {
+  const booking = item.getBookingAt(bookingCode, today());
+  return booking?.isRunning() ? booking : item.getBooking(bookingCode);
 }
 
 function getOwnRunningBooking(item: Item): ModelShares | undefined {
