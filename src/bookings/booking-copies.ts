@@ -4,6 +4,7 @@ import { getWholeDays } from '../core/dates.ts';
 import { deviceZone } from '../core/time-zones.ts';
 import { BLOCKED, type BookingData, ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
+import { isRepeated } from '../model/repeat-rule.ts';
 import { isFreeTime } from './free-time.ts';
 
 /** A record that a form can change, with everything that a new booking begins with. */
@@ -25,7 +26,8 @@ export function copyForForm(
     interval: data.interval,
     interval_end: data.interval_end,
     info: data.info,
-    isGhost: data.isGhost,
+    // The first time of a series is one of them, too: a change takes all later ones along.
+    isGhost: (!isNew && isRepeated(data.interval ?? 0)) || undefined,
     timezone: data.timezone,
     dayZone: data.dayZone,
     shownZone: data.shownZone || (isNew && isBooking24h ? deviceZone() : undefined),

@@ -43,3 +43,23 @@ test.each([
   tell();
   expect(client.goBack).toHaveBeenCalledTimes(left);
 });
+
+test('a change of a series is asked for and names the time that was opened, also when it is the first', async () => {
+  const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
+  const times = { fromDate: time + HOUR, toDate: time + 2 * HOUR };
+  setRecords(item, { bookings: [{ shareCode: 3, userCode: ME, bookingType: 0, interval: 12, ...times }] });
+  item.setConfig('hasBookingsRepeat', 1, true);
+  const showOptionSheet = vi.fn(({ config }) => config.elements[0].handler());
+  const saveBooking = vi.fn();
+  registerFake('TreeStore', { getItem: () => item, getUser: () => undefined, addListener: () => () => {} });
+  registerFake('controllerViews', { showOptionSheet });
+  registerFake('controllerCalendarForm', { saveBooking });
+  const opened = item.getBooking(3)!;
+  const form = showScreen(FormShare, { itemObject: item, data: opened } as never);
+  form.viewConfig.activeShare![0]!.set('toDate', new Date((time + 3 * HOUR) * 1000));
+  form.onSaveAction();
+  expect(showOptionSheet).toHaveBeenCalledOnce();
+  const { params, serverParams } = saveBooking.mock.lastCall![0];
+  expect(params).toMatchObject({ internalMode: 11, compareShare: { data: { fromDate: opened.data.fromDate } } });
+  expect(serverParams.insertId).toBeTruthy();
+});
