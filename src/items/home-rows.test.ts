@@ -29,7 +29,7 @@ afterEach(() => {
 function createItem(itemCode: number, data: ItemData = {}, isApproved = 1): Item {
   const item = new Item({ itemCode, name: 'Van', invitation_accepted: true, request_accepted: true, ...data });
   item.setConfig('isApproved', isApproved, true);
-  item.setModifyTime('2026-06-01 12:00:00');
+  item.setModifyTime('2026-06-01 12:00:00 UTC');
   return item;
 }
 
@@ -47,7 +47,7 @@ test('rows are sorted by what was said last, on the clock of the device', () => 
   expect(rows.map(({ sorter, subName, lastMessageText }) => [sorter, subName, lastMessageText])).toEqual([
     ['2026-06-11 11:31:00', 'Anna', 'Hello'],
     ['2026-01-11 09:01:00', '', 'Hello'],
-    ['2026-06-01 12:00:00', '', ''],
+    ['2026-06-01 14:01:00', '', ''],
   ]);
 });
 

@@ -3,7 +3,6 @@ import type { Markup } from '../base/markup.ts';
 import { Observable } from '../base/observable.ts';
 import { lookup } from '../base/registry.ts';
 import { AppCodes } from '../core/codes.ts';
-import { parseDate } from '../core/dates.ts';
 import { clone, compare } from '../core/helpers.ts';
 import type {
   Booking,
@@ -14,6 +13,7 @@ import type {
   MemberEntry,
   MovementNode,
 } from '../core/protocol.ts';
+import { readServerTime } from '../core/server-time.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { replaceLanguageText, text } from '../core/texts.ts';
 import type { BookedHours } from './booked-hours.ts';
@@ -289,7 +289,7 @@ export class Item extends Observable<ItemEvents> {
   }
 
   setModifyTime(time: string): void {
-    this.modifyTime = parseDate(time);
+    this.modifyTime = readServerTime(time);
   }
 
   fireBalanceChange(): void {
