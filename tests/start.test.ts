@@ -148,6 +148,22 @@ test('without storage the client says what it needs, and asks the service for no
   expect(asked.filter((path) => path.startsWith('/app/'))).toEqual([]);
 });
 
+test('with a full storage the client starts and lets its user in', async () => {
+  const service = await Service.start();
+  const fill = (): void => {
+    for (let size = 2 ** 23; size >= 1; size /= 2) {
+      try {
+        localStorage.setItem(`filling ${size}`, 'x'.repeat(size));
+      } catch {
+        // Half of it may still fit.
+      }
+    }
+  };
+  const page = await openBrowser(service, 'phone', { prepare: (fresh) => fresh.addInitScript(fill) });
+  await logIn(page, 'mia@example.org');
+  await seeHome(page);
+});
+
 test('a developer holds the start and chooses how the client runs', async () => {
   const service = await Service.start();
   const page = await openBrowser(service, 'phone', {

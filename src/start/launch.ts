@@ -131,8 +131,8 @@ function findObstacle(): { title: string; text: string } | undefined {
     };
   }
   try {
-    localStorage.setItem('vexa.com.app.test', '1');
-    localStorage.removeItem('vexa.com.app.test');
+    // One that is full can be read, and the client gets by with it.
+    localStorage.getItem('vexa.com.app.test');
     return undefined;
   } catch {
     return {
