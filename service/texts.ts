@@ -23,7 +23,8 @@ export function languageOfVersion(langVersion: string | undefined): LanguageCode
 
 /** A single text, for what the service itself writes. Values take the place of {0}, {1} … */
 export function text(langCode: LanguageCode, key: string, values: string[] = []): string {
-  const found = language(langCode).lang[key] ?? key;
+  const { lang } = language(langCode);
+  const found = Object.hasOwn(lang, key) ? lang[key]! : key;
   return found.replace(/\{(\d+)\}/g, (placeholder, index) => values[index] ?? placeholder);
 }
 

@@ -29,7 +29,10 @@ export default openPath(
       additionalParams: additionalParams ?? null,
       createTime: seconds(),
     });
-    if (type === 'Error') noteErrors(service.db, params.json('feedback'));
+    if (type === 'Error') {
+      // The disk is waited for once, not for each line.
+      service.db.transaction(() => noteErrors(service.db, params.json('feedback')));
+    }
     // Adding up takes a while when there are many.
     if (feedbackCode % 20 === 0) dropOldest(service.db);
     return { success: true };
