@@ -6,6 +6,7 @@ import { countByDay, firstTime, type Question } from './by-day.ts';
 import { IS_ACTIVITY, IS_CLIENT_ERROR, IS_SERVER_ERROR, IS_SHARING } from './kinds.ts';
 
 const DEVICE = { device: 'device' };
+const USER = { userCode: 'userCode', ...DEVICE };
 /** "UserPath||page||what it is about" */
 const PAGE_NAME = "substr(text, 11, ifnull(nullif(instr(substr(text, 11), '||'), 0) - 1, 100))";
 
@@ -35,31 +36,18 @@ export async function countUse(db: Database, question: Question): Promise<Servic
     const rows = added.filter(({ kind }) => kind === name);
     return [name, rows.map(({ date, value, device }) => ({ date, value, device }))];
   });
-  const visits = await countByDay<StatisticsRow>(db, question, IS_ACTIVITY, { userCode: 'userCode', ...DEVICE });
   return {
     ...describeTime(db, question),
     charts: {
       ...Object.fromEntries(kinds),
-      appActivity: addUsers(visits),
+      appActivity: await countByDay(db, question, IS_ACTIVITY, DEVICE),
       sharingActivity: await countByDay(db, question, IS_SHARING, DEVICE),
-      uniqueUsers: visits.filter(({ userCode }) => userCode !== null).map((row) => ({ ...row, value: 1 })),
+      uniqueUsers: await countByDay(db, question, `${IS_ACTIVITY} AND userCode IS NOT NULL`, USER, '1'),
       appActivityDetails: await countByDay(db, question, `type = ${PAGE}`, { page: PAGE_NAME }),
       ads: await countByDay(db, question, `type = ${PROMOTION}`, { cat: 'text' }),
       performance: await countByDay(db, question, `type = ${ANSWER_TIME}`, {}, 'round(avg(words), 1)'),
     },
   };
-}
-
-/** The same rows without the users; those of one day stand side by side. */
-function addUsers(rows: StatisticsRow[]): StatisticsRow[] {
-  const sums = new Map<string, StatisticsRow & { value: number }>();
-  for (const { date, device, value } of rows) {
-    const key = `${date} ${device}`;
-    const sum = sums.get(key);
-    if (sum) sum.value += Number(value);
-    else sums.set(key, { date, device, value: Number(value) });
-  }
-  return [...sums.values()];
 }
 
 export async function countErrors(db: Database, question: Question): Promise<ErrorStatistics> {
