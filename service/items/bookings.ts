@@ -16,7 +16,7 @@ import {
   type OccurrenceTime,
   startedOccurrence,
 } from './booking-series.ts';
-import { isChanged, readChoice, readSharers, readText } from './input.ts';
+import { isChanged, readChangedFields, readChoice, readSharers, readText, withStored } from './input.ts';
 import { type Membership, noteChange, receiversOf, refuseLocked } from './item.ts';
 import type { BookingRow } from './lists.ts';
 import { type ItemSettings, priceOf } from './settings.ts';
@@ -66,10 +66,12 @@ export function changeBooking(
   const ownClock = clockFor(membership, clock, booking.timezone);
   const time = findChangedTime(booking, form, ownClock);
   const former = { ...booking, ...ownTimes(booking, time) };
-  const period = readPeriod(membership, form, ownClock, former);
-  const sharing = readSharing(db, membership, form, booking);
+  const hasOwnTimes = readChangedFields(form)?.every((name) => !TIMES.includes(String(name))) ?? false;
+  const period = hasOwnTimes ? ownPeriod(former) : readPeriod(membership, form, ownClock, former);
+  const stored = { info: booking.info, split: JSON.parse(booking.split) };
+  const sharing = readSharing(db, membership, withStored(form, stored), booking);
   // A booking that is moved ahead again is open again.
-  const closeTime = period.toDate > seconds() ? null : former.closeTime;
+  const closeTime = period.toDate > seconds() && !hasOwnTimes ? null : former.closeTime;
   const changed = { ...booking, ...period, ...sharing, closeTime };
   if (!isChanged(former, changed)) return shareCode;
   refuseLocked(membership);
@@ -81,7 +83,7 @@ export function changeBooking(
       const { shareCode: _, closesAt: __, modifyTime: ___, ...rest } = changed;
       return insertBooking(db, membership.settings, { ...rest, createTime: seconds() });
     }
-    refuseConflict(db, membership.settings, changed, shareCode);
+    if (!hasOwnTimes) refuseConflict(db, membership.settings, changed, shareCode);
     const { settings } = membership;
     const { fromDate, toDate, interval, interval_end, timezone } = changed;
     db.run(
@@ -93,6 +95,13 @@ export function changeBooking(
     return shareCode;
   });
 }
+
+/** When a booking is and how it repeats is changed as a whole. */
+const TIMES = ['fromDate', 'toDate', 'interval', 'interval_end'];
+
+const ownPeriod = ({ fromDate, toDate, interval, interval_end, timezone }: BookingRow) => {
+  return { fromDate, toDate, interval, interval_end, timezone };
+};
 
 /** The time that the form was opened for: the booking itself or, of a series, also a later one. */
 function findChangedTime(booking: BookingRow, form: BookingForm, clock: LocalClock): OccurrenceTime {

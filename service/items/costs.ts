@@ -10,12 +10,14 @@ import { insertCost, reportCost } from './cost-records.ts';
 import {
   activeMembers,
   isChanged,
+  readChangedFields,
   readChoice,
   readFlag,
   readJson,
   readNumber,
   readSharers,
   readText,
+  withStored,
 } from './input.ts';
 import { type Membership, noteChange } from './item.ts';
 import type { CostRow, RecurringCostRow, SingleCostRow } from './lists.ts';
@@ -90,11 +92,12 @@ export function changeCost(
   db: Database,
   membership: Membership,
   code: CostCode,
-  form: CostForm,
+  sent: CostForm,
   pictures: KeptPictures,
 ): SavedCost {
   const former = findCost(db, membership, code);
   if (former.userCode !== membership.member.userCode) throw new Refused();
+  const form = withUnchanged(sent, former);
   const clock = readTimezone(readJson(form.timezone));
   const fields = readCost(db, membership, form, clock, former);
   if (former.costType === PAY_OFF && fields.costType !== PAY_OFF) refuseExpense(membership);
@@ -113,6 +116,20 @@ export function changeCost(
     });
   }
   return { costsCode, isArchived };
+}
+
+/** Who shares a cost and what kind it is are changed together. */
+const KIND = ['split', 'costType'];
+
+function withUnchanged(form: CostForm, former: SingleCostRow | RecurringCostRow): CostForm {
+  const changed = readChangedFields(form);
+  if (!changed) return form;
+  const changedFields = changed.some((name) => KIND.includes(String(name))) ? [...changed, ...KIND] : changed;
+  const { costType, split, value, info, savings, movements, bookings } = former;
+  const interval = isRecurring(former) ? former.interval : undefined;
+  // Without a time the entry keeps its own.
+  const stored = { costType, split, value, info, savings, movements, bookings, interval, valuta: undefined };
+  return withStored<CostForm>({ ...form, changedFields }, stored);
 }
 
 /** What has come about so far stays as it is. Answers whether the next date lies before the newest reset. */
@@ -231,7 +248,7 @@ function readCost(
   clock: LocalClock,
   former?: CostRow,
 ): CostFields {
-  const valuta = readLocalTime(form.valuta, clock);
+  const valuta = form.valuta === undefined ? former?.valuta : readLocalTime(form.valuta, clock);
   const value = readNumber(form.value);
   const costType = readChoice(form.costType, [GROUP_EXPENSE, PAY_OFF]);
   const before = former ? (JSON.parse(former.split) as number[]) : [];

@@ -63,6 +63,22 @@ export function readJson(value: unknown): unknown {
   }
 }
 
+/**
+ * The names of what the user has changed in a form, as it says itself. Without them everything counts as changed: the
+ * form is new, or its client old.
+ */
+export function readChangedFields({ changedFields }: { changedFields?: unknown }): unknown[] | undefined {
+  const names = readJson(changedFields);
+  return Array.isArray(names) ? names : undefined;
+}
+
+/** In place of what the user hasn't changed stands what is stored: another device may have changed it meanwhile. */
+export function withStored<Form extends { changedFields?: unknown }>(form: Form, stored: Partial<Form>): Form {
+  const changed = readChangedFields(form);
+  const kept = changed ? Object.entries(stored).filter(([name]) => !changed.includes(name)) : [];
+  return { ...form, ...Object.fromEntries(kept) };
+}
+
 /** Whether a form says anything new: it may have been sent twice. */
 export function isChanged<Row extends object>(row: Row, values: Partial<Row>): boolean {
   return Object.entries(values).some(([name, value]) => row[name as keyof Row] !== value);

@@ -4,7 +4,7 @@ import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import { correctCounter, distanceTo, moveCounter } from './counter.ts';
-import { isChanged, readNumber, readSharers, readText } from './input.ts';
+import { isChanged, readNumber, readSharers, readText, withStored } from './input.ts';
 import { type ItemRow, type Membership, noteChange, receiversOf, settingsOf } from './item.ts';
 import type { MovementRow } from './lists.ts';
 import { priceOf } from './settings.ts';
@@ -19,6 +19,7 @@ export interface MovementForm {
   reading?: unknown;
   /** The distance was read from the meter, but the client says only how far it went. */
   counterChange?: boolean;
+  changedFields?: unknown;
 }
 
 /** Where members are hidden from each other, an entry can be corrected for as long. */
@@ -53,7 +54,8 @@ export function newMovement(item: ItemRow, userCode: number) {
 export function changeMovement(db: Database, membership: Membership, movementCode: number, form: MovementForm): void {
   const movement = findMovement(db, membership, movementCode);
   if (movement.userCode !== membership.member.userCode) throw new Refused();
-  const changes = readMovement(db, membership, form, movement);
+  const stored = { distance: movement.distance, info: movement.info, split: JSON.parse(movement.split) };
+  const changes = readMovement(db, membership, withStored(form, stored), movement);
   const isNewlyRead = isRead(form) && movement.counterBefore === null;
   if (!isNewlyRead && !isChanged(movement, changes)) return;
   const { distance, info, split } = changes;

@@ -3,7 +3,7 @@ import { ADDED, CHANGED, DELETED, noteCard, noteCommentCard } from '../chat/card
 import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
-import { isChanged, readFlag, readText, readTitle } from './input.ts';
+import { isChanged, readFlag, readText, readTitle, withStored } from './input.ts';
 import { type Membership, noteChange } from './item.ts';
 import type { CommentRow, NoteRow } from './lists.ts';
 
@@ -11,6 +11,7 @@ export interface NoteForm {
   title: unknown;
   info: unknown;
   sticky: unknown;
+  changedFields?: unknown;
 }
 
 /** Adds a note and answers its code. */
@@ -31,9 +32,9 @@ export function addNote(db: Database, membership: Membership, form: NoteForm): n
 
 export function changeNote(db: Database, membership: Membership, noteCode: number, form: NoteForm): void {
   const former = findOwnNote(db, membership, noteCode);
-  const note = readNote(form);
+  const { itemCode, userCode, title, info, sticky } = former;
+  const note = readNote(withStored(form, { title, info, sticky }));
   if (!isChanged(former, note)) return;
-  const { itemCode, userCode } = former;
   db.change((rev) => {
     const sql = 'UPDATE notes SET title = ?, info = ?, sticky = ?, modifyTime = ?, rev = ? WHERE noteCode = ?';
     db.run(sql, note.title, note.info, note.sticky, seconds(), rev, noteCode);

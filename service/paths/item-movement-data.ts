@@ -51,6 +51,7 @@ function readForm({ params }: UserCall): MovementForm {
     split: params.json('split'),
     reading: params.value('reading'),
     counterChange: params.flag('counterChange'),
+    changedFields: params.value('changedFields'),
   };
 }
 

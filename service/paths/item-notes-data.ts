@@ -31,7 +31,12 @@ function update(call: UserCall): NoteAnswer {
 }
 
 function readForm({ params }: UserCall) {
-  return { title: params.text('title'), info: params.text('info'), sticky: params.value('sticky') };
+  return {
+    title: params.text('title'),
+    info: params.text('info'),
+    sticky: params.value('sticky'),
+    changedFields: params.value('changedFields'),
+  };
 }
 
 function remove({ params, user, service: { db } }: UserCall): NoteAnswer {

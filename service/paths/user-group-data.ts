@@ -11,7 +11,7 @@ import {
   removeFromGroup,
   removeGroup,
 } from '../items/groups.ts';
-import { readCodes, readNumber } from '../items/input.ts';
+import { readCodes, readNumber, withStored } from '../items/input.ts';
 import { reach, readPeople } from '../items/invitations.ts';
 import { administeredItem } from '../items/item.ts';
 import { userPath } from '../path.ts';
@@ -37,7 +37,8 @@ function insert(call: UserCall): PeopleAnswer {
 function update(call: UserCall): PeopleAnswer {
   refuseOthers(call);
   const userGroupCode = codeOf(call);
-  changeGroup(call.service.db, userGroupCode, { ...readForm(call), ...readUnchanged(call) });
+  const { name, description, admin, isPublic } = getGroup(call.service.db, userGroupCode);
+  changeGroup(call.service.db, userGroupCode, withStored(readForm(call), { name, description, admin, isPublic }));
   return { success: true, userGroupCode };
 }
 
@@ -81,20 +82,12 @@ function codeOf({ params }: UserCall): number {
   return readNumber(params.value('userGroupCode'));
 }
 
-/** What the user hasn't changed himself: somebody else may have done so since he opened the form. */
-function readUnchanged(call: UserCall): Partial<GroupForm> {
-  const changed = call.params.json('changedFields');
-  if (!Array.isArray(changed)) return {};
-  const { name, description, admin, isPublic } = getGroup(call.service.db, codeOf(call));
-  const stored = Object.entries({ name, description, admin, isPublic });
-  return Object.fromEntries(stored.filter(([field]) => !changed.includes(field)));
-}
-
-function readForm({ params }: UserCall) {
+function readForm({ params }: UserCall): GroupForm & { changedFields?: unknown } {
   return {
     name: params.text('name'),
     description: params.text('description'),
     admin: params.value('admin'),
     isPublic: params.value('isPublic'),
+    changedFields: params.value('changedFields'),
   };
 }

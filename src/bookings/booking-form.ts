@@ -334,6 +334,7 @@ export class FormShare extends RecordForm {
   /** Answers whether the time is still free, and tells what is in the way. */
   private checkConflicts(): boolean {
     if (this.isList || this.hasManyItems || this.isReadOnly) return true;
+    if (!this.isNew && this.booking.isAtSameTimes(this.opened)) return true;
     const { interval, fromDate, toDate, interval_end, shareCode } = this.booking.data;
     const { store } = this.getItem().shares;
     const { blocked } = store.checkAvailability(interval, fromDate as Date, toDate as Date, interval_end, shareCode);
@@ -362,6 +363,9 @@ export class FormShare extends RecordForm {
 
   private save(internalMode?: number): void {
     const activeShare = this.isList ? this.bookings : this.booking;
+    const changedFields = this.listChanges(this.booking.getDifferences(this.opened));
+    const isSeries = [this.booking, this.opened].some((booking) => booking.isInterval());
+    this.booking.data.changedFields = isSeries ? undefined : changedFields;
     this.send({ activeShare, compareShare: this.opened, mode: 'save', internalMode }, this.saveButton);
   }
 

@@ -40,6 +40,7 @@ function toEntry({ deleteMode, changeMode, formerDate, ...booking }: BookingData
     bookingStop: null,
     bookingType: booking.bookingType,
     ...(deleteMode && { deleteMode }),
+    changedFields: booking.changedFields,
     ...(changeMode && { changeMode, formerDate: write(formerDate) }),
   };
 }

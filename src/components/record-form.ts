@@ -15,6 +15,8 @@ export abstract class RecordForm extends ItemScreen {
   override scroll = 'vertical' as const;
   declare viewConfig: ItemScreen['viewConfig'] & { disabled?: boolean };
   protected saveButton!: Button;
+  /** What a change has been sent with. The service may have it, even if its answer never came. */
+  private readonly sentFields = new Set<string>();
 
   /** The service doesn't have the record yet. */
   protected abstract get isNew(): boolean;
@@ -44,12 +46,19 @@ export abstract class RecordForm extends ItemScreen {
 
   /** Whether there is nothing to save. Then the user is told so. */
   protected isUnchanged(): boolean {
-    if (this.isNew || this.hasUnsavedValues()) return false;
+    if (this.isNew || this.hasUnsavedValues() || this.sentFields.size > 0) return false;
     alert({
       title: text('item.costs.form.costs.noChanges.title'),
       msg: text('item.costs.form.costs.noChanges.text'),
     });
     return true;
+  }
+
+  /** The names of what the service is to take of a changed record: another device may have changed the rest. */
+  protected listChanges(differences: readonly string[]): string[] | undefined {
+    if (this.isNew) return undefined;
+    for (const name of differences) this.sentFields.add(name);
+    return [...this.sentFields];
   }
 
   protected askToDelete(question: { title: string; msg: string }, remove: () => void): void {

@@ -32,6 +32,13 @@ export interface EditedCost {
   itemObject: Item;
 }
 
+interface SaveOptions {
+  data: CostsDetailsModel;
+  /** Of an entry that is there already. */
+  changedFields?: readonly string[];
+  view: CostForm;
+}
+
 const FORM = 'panelItemCostsFormInterval';
 
 /** The one way by which costs are entered, changed and deleted. */
@@ -47,11 +54,11 @@ class CostController {
   }
 
   /** Pictures that are still on their way arrive first. */
-  save({ data, view }: { data: CostsDetailsModel; view: CostForm }): void {
+  save({ data, changedFields, view }: SaveOptions): void {
     if (checkDemo()) return;
     view.setSaving(true);
     view.uploads.waitForPictureUpload({
-      callback: (changes) => this.sendOrKeep(data, toSaveRequest(data, changes), view),
+      callback: (changes) => this.sendOrKeep(data, toSaveRequest(data, changes, changedFields), view),
       onFailure: () => view.setSaving(false),
     });
   }

@@ -379,7 +379,9 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     else data.data.isForAll = this.isForAll();
     const currency = this.value.getCurrency();
     if (currency) this.remember({ currency });
-    dispatch({ controller: 'controllerCosts', action: 'save', data, view: this });
+    const chosenAnew = data.data.isForAll ? ['split'] : [];
+    const changedFields = this.listChanges([...data.getDifferences(this.compareCosts), ...chosenAnew]);
+    dispatch({ controller: 'controllerCosts', action: 'save', data, changedFields, view: this });
   }
 
   /** Whoever has joined since an entry was made has no part in it, unless everybody was chosen anew. */

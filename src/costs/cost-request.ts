@@ -12,7 +12,11 @@ import { EVERYBODY } from '../toolkit/option-row-user.ts';
 export type CostRequest = Omit<QueuedEntry, 'userCode' | 'sorter' | 'modifyTime' | 'offlineId' | 'isSent'>;
 
 /** The request that saves a cost, with the changes of its pictures. */
-export function toSaveRequest(cost: CostsDetailsModel, pictures: readonly object[]): CostRequest {
+export function toSaveRequest(
+  cost: CostsDetailsModel,
+  pictures: readonly object[],
+  changedFields?: readonly string[],
+): CostRequest {
   const { data } = cost;
   const action = getAction(cost);
   return {
@@ -31,7 +35,7 @@ export function toSaveRequest(cost: CostsDetailsModel, pictures: readonly object
     pics: JSON.stringify(pictures),
     serverTimeDiff: App.config.serverTimeDiff,
     interval: action === 'insert' || data.costsIntervalCode ? data.interval : undefined,
-    ...(action === 'insert' ? {} : getCode(data)),
+    ...(action === 'insert' ? {} : { ...getCode(data), changedFields: JSON.stringify(changedFields) }),
   };
 }
 

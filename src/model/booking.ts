@@ -76,8 +76,11 @@ export type BookingData = DataOf<typeof bookingFields> & {
   deleteMode?: number;
   /** When the time of the series that is changed has begun until now. */
   formerDate?: Date;
+  /** What the form has changed: the service keeps the rest as it is now. */
+  changedFields?: readonly string[];
 };
 
+const TIMES = ['fromDate', 'toDate', 'interval', 'interval_end'] as const;
 const SPLIT_FIELDS = ['fromDate', 'toDate', 'split', 'splitReceiver', 'costsPer'];
 
 /** One booking of an item: somebody uses it, or nobody can, or a balance period ends. */
@@ -209,16 +212,24 @@ export class ModelShares extends DataRecord<BookingData> {
   }
 
   /** Whether both count as the same booking in a form. */
-  equal({ data: other }: ModelShares): boolean {
+  equal(other: ModelShares): boolean {
+    return this.getDifferences(other).length === 0;
+  }
+
+  isAtSameTimes(other: ModelShares): boolean {
+    const changed = this.getDifferences(other);
+    return !TIMES.some((name) => changed.includes(name));
+  }
+
+  /** What a form changes. */
+  getDifferences({ data: other }: ModelShares): string[] {
     const { data } = this;
-    return (
-      Number(data.fromDate) === Number(other.fromDate) &&
-      Number(data.toDate) === Number(other.toDate) &&
-      Number(data.interval_end ?? 0) === Number(other.interval_end ?? 0) &&
-      data.interval === other.interval &&
-      data.info === other.info &&
-      sameCodes(data.split, other.split)
-    );
+    const isSameTime = (name: (typeof TIMES)[number]): boolean => Number(data[name] ?? 0) === Number(other[name] ?? 0);
+    return [
+      ...TIMES.filter((name) => !isSameTime(name)),
+      ...(data.info === other.info ? [] : ['info']),
+      ...(sameCodes(data.split, other.split) ? [] : ['split']),
+    ];
   }
 
   /** Splits what the booking costs; nothing changes while something for that is missing. */

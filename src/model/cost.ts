@@ -115,15 +115,21 @@ export class CostsDetailsModel extends DataRecord<CostData> {
     return findUser(this.data.userCode)?.name;
   }
 
-  /** Whether both count as the same entry in a form: the time of day doesn't matter, a changed picture does. */
-  equal({ data: other }: CostsDetailsModel): boolean {
+  /** Whether both count as the same entry in a form. */
+  equal(other: CostsDetailsModel): boolean {
+    const isChanged = ({ status }: CostPicture): boolean => status === 'new' || status === 'deleted';
+    return this.getDifferences(other).length === 0 && !this.data.pictures.some(isChanged);
+  }
+
+  /** What a form changes, but for the pictures. The time of day doesn't matter. */
+  getDifferences({ data: other }: CostsDetailsModel): string[] {
     const { data } = this;
-    return (
-      COMPARED.every((name) => data[name] === other[name]) &&
-      isSameDay(data.valuta, other.valuta) &&
-      sameCodes(data.split, other.split) &&
-      !data.pictures.some(({ status }) => status === 'new' || status === 'deleted')
-    );
+    const isSameSplit = data.toUserCode === other.toUserCode && sameCodes(data.split, other.split);
+    return [
+      ...COMPARED.filter((name) => data[name] !== other[name]),
+      ...(isSameDay(data.valuta, other.valuta) ? [] : ['valuta']),
+      ...(isSameSplit ? [] : ['split']),
+    ];
   }
 
   /** Explains the entry as the store will after it was saved. Without an item everybody's share is the same. */
@@ -158,7 +164,6 @@ export class CostsDetailsModel extends DataRecord<CostData> {
 
 const COMPARED = [
   'costType',
-  'toUserCode',
   'value',
   'savings',
   'interval',

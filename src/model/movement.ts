@@ -71,9 +71,15 @@ export class MovementDetailsModel extends DataRecord<MovementData> {
   }
 
   /** Whether both count as the same entry in a form. */
-  equal({ data: other }: MovementDetailsModel): boolean {
-    const { distance, info, split } = this.data;
-    return distance === other.distance && info === other.info && sameCodes(split, other.split);
+  equal(other: MovementDetailsModel): boolean {
+    return this.getDifferences(other).length === 0;
+  }
+
+  /** What a form changes. */
+  getDifferences({ data: other }: MovementDetailsModel): string[] {
+    const { data } = this;
+    const changed: string[] = (['distance', 'info'] as const).filter((name) => data[name] !== other[name]);
+    return sameCodes(data.split, other.split) ? changed : [...changed, 'split'];
   }
 
   /** Splits what the trip costs; nothing changes while distance or price is no number. */

@@ -69,9 +69,13 @@ export class NoteDetailsModel extends DataRecord<NoteData> {
     return this.getUser()?.name;
   }
 
-  equal({ data: other }: NoteDetailsModel): boolean {
-    const { title, info, sticky } = this.data;
-    return title === other.title && info === other.info && sticky === other.sticky;
+  equal(other: NoteDetailsModel): boolean {
+    return this.getDifferences(other).length === 0;
+  }
+
+  /** What a form changes. */
+  getDifferences({ data: other }: NoteDetailsModel): string[] {
+    return (['title', 'info', 'sticky'] as const).filter((name) => this.data[name] !== other[name]);
   }
 
   getToUserCode(): undefined {

@@ -31,6 +31,8 @@ interface SaveOptions {
   reading?: number;
   /** Tells a new trip that is sent again from another one. */
   insertId?: string;
+  /** Of an entry that is there already. */
+  changedFields?: readonly string[];
   callback?: (answer: Pick<ClientAnswer, 'success'>) => void;
 }
 
@@ -56,7 +58,7 @@ class MovementController {
     showForm({ ...viewConfig, disabled }, history);
   }
 
-  save({ data, reading, insertId, callback }: SaveOptions): void {
+  save({ data, reading, insertId, changedFields, callback }: SaveOptions): void {
     if (checkDemo()) {
       callback?.({ success: false });
       return;
@@ -70,7 +72,9 @@ class MovementController {
       itemCode,
       info: info.slice(0, LONGEST_INFO),
       serverTimeDiff: App.config.serverTimeDiff,
-      ...(data.isNew() ? { action: 'insert', insertId } : { action: 'update', movementCode }),
+      ...(data.isNew()
+        ? { action: 'insert', insertId }
+        : { action: 'update', movementCode, changedFields: JSON.stringify(changedFields) }),
       ...(reading !== undefined && { counterChange: 1, reading }),
     };
     send(params, 'Saving item movement failed: ', callback);

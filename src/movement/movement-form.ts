@@ -269,6 +269,7 @@ export class ViewItemMovementForm extends RecordForm {
       data: movement,
       reading,
       insertId,
+      changedFields: this.listChanges(movement.getDifferences(this.opened)),
       callback: ({ success }) => {
         // Who has left the form meanwhile is somewhere else.
         if (this.isDestroyed) return;

@@ -168,6 +168,15 @@ it('shows and sends only what belongs to the user and to an item that is there',
   expect(told).toEqual([expect.stringMatching(/Item 12, Diesel, 20\.00; Not there, 20\.00/)]);
 });
 
+it.each([
+  ['adds up', '["value"]', '["info","value"]', '["value","info"]'],
+  ['stays away once it was missing: then all counts', undefined, '["info"]', undefined],
+])('the list of what was changed in an entry that waits %s', (_, first, second, kept) => {
+  const offlineId = add({ action: 'update', costsCode: 5, changedFields: first });
+  store().addCostItem({ item: createEntry({ action: 'update', costsCode: 5, offlineId, changedFields: second }) });
+  expect(offlineQueue.getAll().map(({ changedFields }) => changedFields)).toEqual([kept]);
+});
+
 it('says when the device is full, and when an entry is no longer known', () => {
   add();
   expect(store().addCostItem({ item: createEntry({ offlineId: 99 }) })).toBe(false);

@@ -29,6 +29,8 @@ export interface QueuedEntry {
   bookings?: 0 | 1;
   timezone?: string;
   pics?: string;
+  /** JSON, of a changed cost: what the user has changed. Without it all is taken as it stands here. */
+  changedFields?: string;
   serverTimeDiff?: number;
   userCode: Code;
   sorter: string;
@@ -88,6 +90,7 @@ export class OfflineQueue extends Observable<QueueEvents> {
       if (entry.offlineId && !former) return [];
       const kept = { ...entry, isSent: former?.isSent, insertId: entry.insertId ?? former?.insertId };
       if (kept.action === 'insert') kept.insertId ??= createInsertId();
+      if (former) kept.changedFields = joinLists(former.changedFields, entry.changedFields);
       // The service asks whether an entry is dated the day on which it was made.
       if (former?.valuta.slice(0, DATE) === entry.valuta.slice(0, DATE)) kept.modifyTime = former.modifyTime;
       if (place >= 0) costs[place] = kept;
@@ -175,6 +178,10 @@ export class OfflineQueue extends Observable<QueueEvents> {
 
 export function isSameEntry(first: QueuedEntry, second: QueuedEntry): boolean {
   return JSON.stringify(first) === JSON.stringify(second);
+}
+
+function joinLists(first?: string, second?: string): string | undefined {
+  return first && second && JSON.stringify([...new Set([...JSON.parse(first), ...JSON.parse(second)])]);
 }
 
 function listOwn(queue: StoredQueue): QueuedEntry[] {

@@ -49,3 +49,17 @@ test('what is typed changes the note only once it is saved', () => {
   answer({ success: false });
   expect(client.messages.at(-1)).toMatchObject({ text: 'This entry has been deleted.' });
 });
+
+test('only what was changed is sent, with what an unanswered try has sent, even if it was put back', () => {
+  const note = new NoteDetailsModel({ noteCode: 3, title: 'Keys', info: 'At the door' });
+  const form = showScreen(ViewItemNoteForm, { itemObject, activeNote: note });
+  type('title', 'Locks');
+  form.onSaveAction();
+  answer({ success: false, noAnswer: true } as never);
+  type('title', 'Keys');
+  form.onSaveAction();
+  type('info', 'Inside');
+  form.onSaveAction();
+  const lists = client.requests.map(({ changedFields }) => changedFields);
+  expect(lists).toEqual(['["title"]', '["title"]', '["title","info"]']);
+});

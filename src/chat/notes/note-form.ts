@@ -118,7 +118,9 @@ export class ViewItemNoteForm extends RecordForm {
       pointAtFields('decline', [['item.notes.form.title.label', missing, this.titleField]]);
       return false;
     }
-    dispatch({ controller: 'controllerNotes', action: 'save', data: this.activeNote, view: this });
+    const { activeNote: data } = this;
+    const changedFields = this.listChanges(data.getDifferences(this.compareNote));
+    dispatch({ controller: 'controllerNotes', action: 'save', data, changedFields, view: this });
     return true;
   }
 }

@@ -32,6 +32,13 @@ interface NoteForm {
   leave(): void;
 }
 
+interface SaveOptions {
+  data: NoteDetailsModel;
+  /** Of a note that is there already. */
+  changedFields?: readonly string[];
+  view: NoteForm;
+}
+
 interface ShowNoteOptions {
   /** Its code. */
   note: Code;
@@ -51,7 +58,7 @@ class NotesController {
     showForm({ itemObject: item, disabled: false });
   }
 
-  save({ data: note, view }: { data: NoteDetailsModel; view: NoteForm }): void {
+  save({ data: note, changedFields, view }: SaveOptions): void {
     if (checkDemo()) return;
     const { itemCode, title, info, sticky, noteCode } = note.data;
     const { myUserCode, serverTimeDiff } = App.config;
@@ -68,7 +75,7 @@ class NotesController {
         userCode: myUserCode,
         serverTimeDiff,
         noteCode: isNew ? -1 : noteCode,
-        insertId: isNew ? view.insertId : undefined,
+        ...(isNew ? { insertId: view.insertId } : { changedFields: JSON.stringify(changedFields) }),
       },
       callbackFunction: (answer) => {
         if (!answer.success) {

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { startService, TestUser } from '../testing/client.ts';
+import { booking, cost, hoursFromNow, shareItem } from '../testing/items.ts';
+
+type Entry = Record<string, unknown>;
+
+const use = { shareCode: 1, fromDate: hoursFromNow(-2), toDate: hoursFromNow(50), info: 'Beach' };
+const trip = { action: 'update', movementCode: 1, distance: 12, info: 'Beach', split: 'null' };
+const note = { action: 'update', noteCode: 1, title: 'Keys', info: 'Under the mat', sticky: 0 };
+
+/** Mia has an entry open on two devices: what the first saves, and then the second, which shows the rest as it was. */
+test.each<[string, string, (itemCode: number, form: Entry, isNew?: boolean) => Entry, first: Entry, second: Entry]>([
+  [
+    'an expense',
+    'itemCostsData',
+    (code, form, isNew) => cost(isNew ? 'insert' : 'update', code, { costsCode: 1, value: 30, info: 'Fuel', ...form }),
+    { value: 300 },
+    { info: 'Diesel' },
+  ],
+  [
+    'a recurring expense',
+    'itemCostsData',
+    (code, form, isNew) =>
+      cost(isNew ? 'insert' : 'update', code, {
+        costsIntervalCode: 1,
+        interval: 1,
+        valuta: '2099-01-31 08:00:00',
+        ...form,
+      }),
+    { valuta: '2099-02-15 08:00:00', interval: 2 },
+    { info: 'Insurance' },
+  ],
+  [
+    'a booking',
+    'calendarData',
+    (code, form, isNew) => booking(isNew ? 'insert' : 'update', code, { ...use, ...form }),
+    { toDate: hoursFromNow(3) },
+    { info: 'Lake' },
+  ],
+  [
+    'a trip',
+    'itemMovementData',
+    (itemCode, form, isNew) => ({ ...trip, itemCode, ...form, ...(isNew && { action: 'insert' }) }),
+    { distance: 20 },
+    { info: 'Lake' },
+  ],
+  [
+    'a note',
+    'itemNotesData',
+    (itemCode, form, isNew) => ({ ...note, itemCode, ...form, ...(isNew && { action: 'insert' }) }),
+    { info: 'At the neighbours’' },
+    { title: 'Car keys' },
+  ],
+])(
+  'of %s that is open on two devices, each saves only what was changed there',
+  async (_, url, write, first, second) => {
+    const running = await startService();
+    const mia = await TestUser.signUp(running, 'Mia');
+    const itemCode = await shareItem(mia, []);
+    const { db } = running.app.service;
+    const read = () =>
+      ['costs', 'costIntervals', 'bookings', 'movements', 'notes'].flatMap((table) =>
+        db.all<Entry>(`SELECT * FROM ${table}`),
+      );
+    const save = async (form: Entry, isNew?: boolean) => {
+      const changedFields = isNew ? undefined : Object.keys(form);
+      const list = url === 'calendarData' ? changedFields : JSON.stringify(changedFields);
+      expect(await mia.ask(url, write(itemCode, { ...form, changedFields: list }, isNew))).toMatchObject({
+        success: true,
+      });
+      return read()[0]!;
+    };
+    await save({}, true);
+    const changed = await save(first);
+    const both = await save(second);
+    const names = Object.keys(second);
+    expect(Object.fromEntries(names.map((name) => [name, both[name]]))).toEqual(second);
+    const rest = ({ rev: _rev, modifyTime: _time, ...entry }: Entry): Entry =>
+      Object.fromEntries(Object.entries(entry).filter(([name]) => !names.includes(name)));
+    expect(rest(both)).toEqual(rest(changed));
+  },
+);
+
+test('a booking that was ended on one device stays ended when its note is changed on another', async () => {
+  const running = await startService();
+  const mia = await TestUser.signUp(running, 'Mia');
+  const itemCode = await shareItem(mia, []);
+  const { db } = running.app.service;
+  await mia.ask('calendarData', booking('insert', itemCode, use));
+  await mia.ask('calendarData', booking('endBooking', itemCode, use));
+  const read = () => db.get<Entry>('SELECT toDate, closeTime, info FROM bookings');
+  const ended = read();
+  const change = { ...use, info: 'Lake', changedFields: ['info'] };
+  expect(await mia.ask('calendarData', booking('update', itemCode, change))).toMatchObject({ success: true });
+  expect(read()).toEqual({ ...ended, info: 'Lake' });
+});
