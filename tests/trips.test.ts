@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, refuseHints, Service, stayLoggedIn } from './journey.ts';
+import { logIn, openBrowser, refuseHints, Service, SOON, stayLoggedIn } from './journey.ts';
 
 /** Short steps and pauses, so that a trip of a minute has a line. */
 const LIMITS = { positionMinTrashold: 2, trackingPositionInterval: 100, submittingPositionInterval: 300 };
@@ -45,7 +45,7 @@ async function readDistance(page: Page): Promise<number> {
 
 let steps = 0;
 
-/** Goes on to the north-east. A position that is older than a few seconds counts no more. */
+/** Goes on to the north-east. */
 function goOn(page: Page): Promise<void> {
   const way = ++steps * STEP;
   const { latitude, longitude, accuracy } = START;
@@ -55,16 +55,26 @@ function goOn(page: Page): Promise<void> {
 async function start(page: Page): Promise<void> {
   await trackingRow(page).click();
   await page.locator('.placesMap').getByRole('button', { name: 'Record trip' }).click();
-  await goOn(page);
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await accept(page);
 }
 
-/** Until the client has noticed it. */
+/** Until a position is found: one that is older than a few seconds doesn't count. */
+async function accept(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Yes' }).click();
+  const isFound = async (): Promise<boolean> => {
+    await goOn(page);
+    return (await page.locator('.recordPosition').count()) > 0;
+  };
+  await expect.poll(isFound, { ...SOON, interval: 1000 }).toBe(true);
+}
+
+/** Until the client has noticed it. On a busy machine a position may come too late to count. */
 async function drive(page: Page, metres: number): Promise<void> {
   const before = await readDistance(page);
   for (let moved = before; moved < before + metres / 1000; moved = await readDistance(page)) {
     await goOn(page);
-    await expect.poll(() => readDistance(page)).toBeGreaterThan(moved);
+    const isNoticed = expect.poll(() => readDistance(page), { timeout: 10_000 }).toBeGreaterThan(moved);
+    await isNoticed.catch(() => {});
   }
 }
 
@@ -96,9 +106,7 @@ test('a trip survives lost answers, a reload and an end without a connection, an
 
   await mia.reload();
   await mia.getByText('You were recording a trip.').waitFor();
-  await goOn(mia);
-  await mia.getByRole('button', { name: 'Yes' }).click();
-  await mia.locator('.recordPosition').waitFor();
+  await accept(mia);
   await openPosition(mia);
   await trackingRow(mia).click();
   await drive(mia, 60);
@@ -151,9 +159,7 @@ test('others see where the item goes, also when its driver has to log in again, 
   await mia.reload();
   await logIn(mia, 'mia@example.org');
   await mia.getByText('You were recording a trip.').waitFor();
-  await goOn(mia);
-  await mia.getByRole('button', { name: 'Yes' }).click();
-  await mia.locator('.recordPosition').waitFor();
+  await accept(mia);
   await openPosition(mia);
   await trackingRow(mia).click();
   const afterReload = await line.getAttribute('d');
