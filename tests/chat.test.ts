@@ -69,7 +69,7 @@ test('two members talk, and what could not be sent is sent again', async () => {
 
   await ben.route('**/chatDataUser*', (route) => route.abort());
   await write(ben, 'I am');
-  const failure = ben.getByText('Your message could not be sent.');
+  const failure = ben.getByRole('alertdialog').getByText('Your message could not be sent.');
   await failure.waitFor();
   await ben.getByRole('button', { name: 'Cancel' }).click();
   // The words are in the field again, and nowhere else.

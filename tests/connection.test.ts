@@ -119,6 +119,9 @@ test('a log-in that ends in another tab ends here, too, and leaves the one that 
   await stayLoggedIn(page, 'mia@example.org');
   await refuseHints(page);
   await page.locator('#panelItems').getByText('Camper van').click();
+  await page.locator('#panelItem').getByText('Chat').click();
+  await page.getByRole('textbox', { name: 'Message' }).pressSequentially('Who has');
+  await page.getByRole('button', { name: 'Back' }).click();
   await page.locator('#panelItem').getByText('Notes').click();
   await page.getByRole('button', { name: 'New note' }).click();
   await page.getByRole('textbox', { name: 'Title' }).pressSequentially('Oil change');
@@ -140,6 +143,7 @@ test('a log-in that ends in another tab ends here, too, and leaves the one that 
   await setHidden(page, false);
   const message = page.getByRole('alertdialog', { name: 'Logged out' });
   await message.getByText('Title: Oil change').waitFor();
+  await message.getByText('Camper van: Who has').waitFor();
   await message.getByText('OK').click();
   await page.getByRole('button', { name: 'Sign up' }).waitFor();
   await other.reload();

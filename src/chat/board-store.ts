@@ -2,7 +2,7 @@ import { today } from '../base/clock.ts';
 import { Store } from '../base/store.ts';
 import { beginLine, getSimpleTime } from '../core/dates.ts';
 import { UserChatModel } from '../model/list-records.ts';
-import type { ChatCode } from '../model/message.ts';
+import { type ChatCode, isOlder } from '../model/message.ts';
 import { codesOf } from './board-rows.ts';
 
 /** The rows of a conversation, day by day. */
@@ -19,6 +19,12 @@ export class BoardStore extends Store<UserChatModel> {
 
   override getGroupString({ data }: UserChatModel): string {
     return beginLine(getSimpleTime(data.createTime ?? new Date(0), { time: false, week: true, writtenMonth: true }));
+  }
+
+  /** Two people may have written at the same time, and each has seen his own message first. */
+  isInOrder(): boolean {
+    const codes = this.records.flatMap(codesOf).filter(Boolean);
+    return codes.every((code, index) => index === 0 || !isOlder(code, codes[index - 1] as string));
   }
 
   /** The row that shows a message, alone or with others. */

@@ -9,7 +9,7 @@ import { getImageUrl, getUrl } from '../core/urls.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { Messages } from '../model/messages.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
-import { type Board, describeConversation } from './conversation.ts';
+import { type Board, describeConversation, findBoard } from './conversation.ts';
 import type { InfoPicture } from './message-board.ts';
 
 declare module '../base/registry.ts' {
@@ -50,10 +50,7 @@ class ChatController {
       url: 'chatDataUser',
       blockRequests: true,
       params: { action: 'insert', message: message.trim(), tempKey, ...describeConversation(messagesObject) },
-      callbackFunction: (answer) => {
-        if (!answer.success) markFailed(messagesObject, tempKey);
-        findBoard(board).afterSubmitMessage(answer, tempKey);
-      },
+      callbackFunction: (answer) => findBoard(board).afterSubmitMessage(answer, tempKey),
     });
   }
 
@@ -63,10 +60,7 @@ class ChatController {
       url: 'chatDataUser',
       paramsToSend: { action: 'insert', tempKey, ...describeConversation(messagesObject) },
       fileUploadOptions: { setDisplayPic: false, alertOnError: false },
-      callback: (success, answer) => {
-        if (!success) markFailed(messagesObject, tempKey);
-        findBoard(board).afterSubmitPicture({ ...answer, success }, tempKey);
-      },
+      callback: (success, answer) => findBoard(board).afterSubmitPicture({ ...answer, success }, tempKey),
     });
   }
 }
@@ -76,18 +70,6 @@ interface ShowChatOptions {
   history?: HistoryEntry;
   activeElement?: object;
   anim?: Anim;
-}
-
-function markFailed(conversation: Messages, tempKey: string): void {
-  const message = conversation.getMessage(tempKey);
-  if (message) message.temporary = 'error';
-}
-
-/** The conversation may have been left and opened again while its message was on its way. */
-function findBoard(board: Board): Board {
-  if (!board.isDestroyed) return board;
-  const open = lookup('viewport').getActiveView() as unknown as Partial<Board> | undefined;
-  return open?.messagesObject === board.messagesObject ? (open as Board) : board;
 }
 
 function getTitle(conversation: Messages): { title: string; bottomTitle: string } {

@@ -23,6 +23,11 @@ export interface ComposerEvents extends ComponentEvents {
   draft: [text: string];
 }
 
+/** Words that weren't sent. What was typed meanwhile follows them. */
+export function joinWritten(written: string, draft?: string): string {
+  return [written, draft].filter(Boolean).join('\n');
+}
+
 /** The bar below a conversation: a picture, a text that the field grows with, and the button that sends it. */
 export class Composer extends Container {
   declare readonly Events: ComposerEvents;
@@ -81,9 +86,8 @@ export class Composer extends Container {
     return button;
   }
 
-  /** Words that weren't sent. What was typed meanwhile follows them. */
   takeBack(written: string): void {
-    this.setText([written, this.messageFieldForSheet.getValue()].filter(Boolean).join('\n'));
+    this.setText(joinWritten(written, this.messageFieldForSheet.getValue()));
   }
 
   private setText(value: string): void {

@@ -1,26 +1,27 @@
 import type { Code } from '../base/code.ts';
+import { lookup } from '../base/registry.ts';
 import type { MessageAnswer } from '../core/protocol.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { ChatCode, MessageData } from '../model/message.ts';
 import { type Messages, NO_USER } from '../model/messages.ts';
+import type { ClientAnswer } from '../net/request.ts';
 
 /** What a message board shows: a conversation between people, or the comments on a note. */
 export interface Conversation
-  extends Partial<
-    Pick<
-      Messages,
-      | 'itemCode'
-      | 'toUserCode'
-      | 'badges'
-      | 'setBadges'
-      | 'hasMore'
-      | 'getMessage'
-      | 'removeMessage'
-      | 'getNewestMessageKey'
-      | 'getUnReadKeys'
-      | 'tempMessage'
-    >
-  > {
+  extends Pick<Messages, 'getMessage' | 'failMessage' | 'confirmMessage' | 'removeMessage' | 'getName'>,
+    Partial<
+      Pick<
+        Messages,
+        | 'itemCode'
+        | 'toUserCode'
+        | 'badges'
+        | 'setBadges'
+        | 'hasMore'
+        | 'getNewestMessageKey'
+        | 'getUnReadKeys'
+        | 'tempMessage'
+      >
+    > {
   /** Oldest first. */
   getMessages(): readonly MessageData[];
   getMessagesCount(): number;
@@ -43,12 +44,25 @@ export function describeConversation(conversation: Conversation) {
   };
 }
 
+export type SendingAnswer = MessageAnswer & ClientAnswer;
+
 /** The screen of a conversation, as far as sending needs it. */
 export interface Board {
   readonly isDestroyed: boolean;
+  readonly isLeft: boolean;
   readonly messagesObject: Conversation;
-  afterSubmitMessage(answer: Partial<MessageAnswer>, temporaryKey: string): void;
-  afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void;
+  afterSubmitMessage(answer: SendingAnswer, temporaryKey: string): void;
+  afterSubmitPicture(answer: SendingAnswer, temporaryKey: string): void;
+  sendAgain(temporaryKey: string): void;
+  /** Takes a message back into the field. */
+  giveUp(temporaryKey: string): void;
+}
+
+/** The conversation may have been left and opened again while its message was on its way. */
+export function findBoard(board: Board): Board {
+  if (!board.isLeft) return board;
+  const open = lookup('viewport').getActiveView() as unknown as Partial<Board> | undefined;
+  return open?.messagesObject === board.messagesObject ? (open as Board) : board;
 }
 
 type Send<T> = (board: Board, content: T, temporaryKey: string) => void;

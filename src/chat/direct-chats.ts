@@ -149,6 +149,7 @@ interface ChatRow {
 function createRow(chat: Messages): ChatRow {
   const { toUserCode, toUserName = '', toUserPicture, badges } = chat;
   const message = chat.getNewestMessage();
+  const shown = message?.summarize();
   const created = readServerTime(message?.createTime);
   return {
     toUserCode: toUserCode as Code,
@@ -158,8 +159,8 @@ function createRow(chat: Messages): ChatRow {
     badges,
     createTime: created,
     sorter: created ? formatDate(created, SORT_FORMAT) : '',
-    lastMessageObject: message?.object,
-    lastMessageText: message?.text,
+    lastMessageObject: shown?.object,
+    lastMessageText: shown?.text,
     lastMessageUserName: message?.fromUserName,
     fromUserCode: message?.fromUserCode,
   };

@@ -136,6 +136,44 @@ test('only in the chat of the sample item is nothing sent, and then the words st
   expect([onSendMessage.mock.calls.length, el.querySelector('textarea')?.value]).toEqual([1, 'To all']);
 });
 
+test('who has left hears whose message was not sent; it is sent again, or becomes the draft', async () => {
+  const onSendMessage = vi.fn();
+  const content = createChat();
+  content.itemName = 'Boat';
+  const showMessages = vi.spyOn(lookup('controllerInstructions'), 'showMessages');
+  const board = showScreen(ViewMessages, { content, chatable: true, onSendMessage });
+  type('Message', 'Are you there?');
+  press('Send');
+  await until(() => expect(onSendMessage).toHaveBeenCalled());
+  type('Message', 'I am late');
+  board.destroy();
+  const fail = (): InstructionMessage => {
+    board.afterSubmitMessage({ success: false, noAnswer: true }, onSendMessage.mock.calls[0]?.[2]);
+    return showMessages.mock.lastCall![0].messages as InstructionMessage;
+  };
+  const [sendAgain, cancel] = [0, 1].map((index) => [fail().buttonConfig].flat()[index]!);
+  expect(client.messages.at(-1)).toMatchObject({ title: 'Boat', text: expect.stringContaining('Are you there?') });
+  sendAgain!.callback?.(board);
+  expect(onSendMessage).toHaveBeenCalledTimes(2);
+  fail();
+  cancel!.callback?.(board);
+  expect([content.tempMessage, content.getUnsent()]).toEqual(['Are you there?\nI am late', []]);
+});
+
+test('messages that two people write at once stand in the same order for both', async () => {
+  const onSendMessage = vi.fn();
+  const content = createChat(0, 3);
+  const board = showScreen(ViewMessages, { content, chatable: true, onSendMessage });
+  type('Message', 'Mine');
+  press('Send');
+  await until(() => expect(onSendMessage).toHaveBeenCalled());
+  const createTime = new Date(Date.UTC(2026, 0, 2));
+  board.addNewMessages(content.addMessages([{ chatCode: 4, fromUserCode: ANNA, text: 'Hers', createTime }]));
+  board.afterSubmitMessage({ success: true, chatCode: 5 }, onSendMessage.mock.calls[0]?.[2]);
+  const last = rowsOf(board).slice(-2);
+  expect(last.map(({ textContent }) => textContent)).toEqual(['Hers', 'Mine']);
+});
+
 test('words that could not be sent go back into the field, before those typed meanwhile', async () => {
   const onSendMessage = vi.fn();
   const board = showScreen(ViewMessages, { content: createChat(), chatable: true, onSendMessage });

@@ -11,7 +11,6 @@ import { ItemIcon } from '../components/item-icon.ts';
 import { showPhoto } from '../components/pictures/show-photo.ts';
 import { App } from '../core/app.ts';
 import { removeFocus } from '../core/focus.ts';
-import type { MessageAnswer } from '../core/protocol.ts';
 import { playSound } from '../core/sound.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -40,7 +39,7 @@ import { BoardStore } from './board-store.ts';
 import { canOpenCard, openCard } from './card-targets.ts';
 import { readChatPicture } from './chat-picture.ts';
 import { Composer } from './composer.ts';
-import type { Conversation, SendingConfig } from './conversation.ts';
+import type { Conversation, SendingAnswer, SendingConfig } from './conversation.ts';
 import { CopyPanel } from './copy-panel.ts';
 import { writeDistance } from './event-card.ts';
 import { Sending } from './sending.ts';
@@ -82,13 +81,14 @@ export class ViewMessages extends Panel {
   override backgroundNoForm = true;
   declare viewConfig: Panel['viewConfig'] & BoardConfig;
   declare list: BoardList;
-  private toolbar!: Toolbar;
+  protected toolbar!: Toolbar;
   private composer!: Composer;
   private readonly spoken = Component.create({ cls: 'spokenMessages', role: 'status' });
   private toggleLoadOlderMessages!: Button;
   private readonly copyPanel = new CopyPanel();
   private readonly store = BoardStore.create();
   private unReadPullService?: UnreadPull;
+  protected readonly isNote: boolean = false;
   private firstTimeScrollToBottom = false;
   private isLoadingOlder = false;
   /** So many messages of others stand below the line that was above the unread ones when the screen opened. */
@@ -98,7 +98,6 @@ export class ViewMessages extends Panel {
   /** A log-in that was renewed has made the conversations anew. */
   get messagesObject(): Conversation {
     const { content } = this.viewConfig;
-    if (!content.getMessage) return content;
     return lookup('TreeStore').messagesList.getMessages(content.itemCode, content.toUserCode) ?? content;
   }
 
@@ -239,9 +238,8 @@ export class ViewMessages extends Panel {
     super.onViewActivated();
     this.adjustScrollPosition();
     this.showPage();
-    const isNote = !this.messagesObject.getMessage;
     const { iconOptions } = this.composer;
-    showBoardHints(this.messagesObject, isNote && this.toolbar.el, this.viewConfig.chatable && iconOptions);
+    showBoardHints(this.messagesObject, this.isNote && this.toolbar.el, this.viewConfig.chatable && iconOptions);
   }
 
   protected override afterLayout(): void {
@@ -305,6 +303,15 @@ export class ViewMessages extends Panel {
     const isOwn = isMine(first);
     if (!isOwn && Number(App.config.userConfig?.inAppNotificationSound) === 1) playSound('inAppNotification.mp3');
     if (isOwn || range - position < NEAR_END) this.setScrollerToBottom(true);
+  }
+
+  /** The order is that of the codes, as when the conversation is opened anew. */
+  keepOrder(): void {
+    if (this.store.isInOrder()) return;
+    const { range, position } = this.list.scroller.getAxis('vertical');
+    const messages = this.messagesObject.getMessages();
+    this.list.addAbove(() => this.loadContent(messages.slice(this.findShown(messages))));
+    if (range - position < NEAR_END) this.setScrollerToBottom();
   }
 
   /** A screen reader says what arrives, without leaving what somebody is doing. */
@@ -454,14 +461,21 @@ export class ViewMessages extends Panel {
 
   // ------------------------------------------------------------------------------------------------------ sending
 
-  /** Who has left meanwhile finds in the conversation what became of it. */
-  afterSubmitMessage(answer: Partial<MessageAnswer>, temporaryKey: string): void {
-    if (!this.isDestroyed) this.sending.afterSubmitMessage(answer, temporaryKey);
+  afterSubmitMessage(answer: SendingAnswer, temporaryKey: string): void {
+    this.sending.afterSubmitMessage(answer, temporaryKey);
   }
 
-  afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void {
+  afterSubmitPicture(answer: SendingAnswer, temporaryKey: string): void {
     this.sending.afterSubmitPicture(answer, temporaryKey);
-    this.afterSubmitMessage(answer, temporaryKey);
+    this.sending.afterSubmitMessage(answer, temporaryKey);
+  }
+
+  sendAgain(temporaryKey: string): void {
+    this.sending.sendAgain(temporaryKey);
+  }
+
+  giveUp(temporaryKey: string): void {
+    this.sending.giveUp(temporaryKey);
   }
 
   // --------------------------------------------------------------------------------------------------------- taps

@@ -1,18 +1,20 @@
 import { now } from '../base/clock.ts';
+import { markup } from '../base/markup.ts';
 import { dispatch } from '../base/registry.ts';
-import { tellNotSaved } from '../core/alert.ts';
+import { explainFailure } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { isPreviewAccount } from '../core/demo-guard.ts';
-import type { MessageAnswer } from '../core/protocol.ts';
+import type { MessageButton } from '../core/instruction-message.ts';
 import { playSound } from '../core/sound.ts';
 import { text } from '../core/texts.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { UserChatModel } from '../model/list-records.ts';
-import type { MessageData } from '../model/message.ts';
-import { isPicture } from './board-rows.ts';
+import { type ChatCode, FAILED, type MessageData } from '../model/message.ts';
+import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
 import type { BoardStore } from './board-store.ts';
 import { writeChatPicture } from './chat-picture.ts';
-import type { Board, SendingConfig } from './conversation.ts';
+import { joinWritten } from './composer.ts';
+import { type Board, findBoard, type SendingAnswer, type SendingConfig } from './conversation.ts';
 
 /** Pictures that the service doesn't have yet, by the temporary keys of their messages. */
 const unsentPictures = new Map<string, ImageClass>();
@@ -23,6 +25,7 @@ export class Sending {
     private readonly board: Board & {
       readonly viewConfig: SendingConfig;
       addNewMessages(messages: readonly MessageData[]): void;
+      keepOrder(): void;
       setScrollerToBottom(animated?: boolean): void;
     },
     private readonly store: BoardStore,
@@ -83,61 +86,90 @@ export class Sending {
 
   // -------------------------------------------------------------------------------------------------- the answers
 
-  afterSubmitMessage({ success, chatCode }: Partial<MessageAnswer>, temporaryKey: string): void {
-    const row = this.store.findRow(temporaryKey);
+  /** Also when the conversation was left: then the user hears of a failure wherever he is. */
+  afterSubmitMessage(answer: SendingAnswer, temporaryKey: string): void {
+    const { success, chatCode } = answer;
+    const { messagesObject, isDestroyed } = this.board;
     if (success && chatCode !== undefined) {
-      // Another answer may have brought it already.
-      if (row && this.store.findRow(chatCode)) this.store.remove(row);
-      else row?.set({ chatCode, temporary: undefined });
+      messagesObject.confirmMessage(temporaryKey, chatCode);
+      if (isDestroyed) return;
+      this.confirmRow(temporaryKey, chatCode);
       playSound('_beep.wav');
       return;
     }
-    row?.set('temporary', 'error');
-    const reason = this.board.viewConfig.explainFailure?.();
-    if (reason) tellNotSaved(reason);
-    if (reason || isPreviewAccount()) this.giveUp(temporaryKey);
-    else this.showSubmissionError(temporaryKey);
+    messagesObject.failMessage(temporaryKey);
+    this.findRow(temporaryKey)?.set('temporary', FAILED);
+    // With the log-out, the user gets his words back.
+    if (!isLogInRefused(answer)) this.tellFailure(answer, temporaryKey);
   }
 
-  afterSubmitPicture(answer: Partial<MessageAnswer>, temporaryKey: string): void {
+  private confirmRow(temporaryKey: string, chatCode: ChatCode): void {
+    const row = this.findRow(temporaryKey);
+    // Another answer may have brought it already.
+    if (row && this.store.findRow(chatCode)) this.store.remove(row);
+    else row?.set({ chatCode, temporary: undefined });
+    this.board.keepOrder();
+  }
+
+  afterSubmitPicture(answer: SendingAnswer, temporaryKey: string): void {
     const { success, chatCode, fileName, scale } = answer;
     if (!success || chatCode === undefined) return;
     unsentPictures.delete(temporaryKey);
-    const message = this.board.messagesObject.getMessage?.(chatCode);
+    const message = this.board.messagesObject.getMessage(chatCode);
     if (message && fileName) message.object = writeChatPicture(fileName, false, scale);
+  }
+
+  private findRow(temporaryKey: string): UserChatModel | undefined {
+    return this.board.isDestroyed ? undefined : this.store.findRow(temporaryKey);
   }
 
   // ------------------------------------------------------------------------------------------------ a second try
 
-  private showSubmissionError(temporaryKey: string): void {
+  private tellFailure(answer: ClientAnswer, temporaryKey: string): void {
+    const { board } = this;
+    const reason = board.viewConfig.explainFailure?.();
+    const isFinal = reason !== undefined || isPreviewAccount();
+    // Elsewhere he reads whom he wrote to, and what.
+    const written = board.isLeft && board.messagesObject.getMessage(temporaryKey)?.text;
+    if (isFinal) this.giveUp(temporaryKey);
+    if (isFinal && !reason) return;
+    const failure = reason ?? explainFailure(answer, text('chat.message.send.failed.title'));
+    const title = text(reason ? 'general.missing.connection.title' : 'general.server.error.title');
+    const buttons: MessageButton[] = [
+      {
+        text: text('chat.message.send.failed.sendAgain'),
+        callback: () => findBoard(board).sendAgain(temporaryKey),
+      },
+      { text: text('cancel'), callback: () => findBoard(board).giveUp(temporaryKey) },
+    ];
     dispatch({
       controller: 'controllerInstructions',
       action: 'showMessages',
       defaults: { highlight: 'box', ui: 'decline' },
       messages: {
-        title: { text: text('general.server.error.title') },
-        text: text('chat.message.send.failed.title'),
+        title: { text: board.isLeft ? board.messagesObject.getName() : title },
+        text: written ? markup`<p>${failure}</p><p>“${written}”</p>` : failure,
         hideOnMaskTap: false,
-        buttonConfig: [
-          { text: text('chat.message.send.failed.sendAgain'), callback: () => this.sendAgain(temporaryKey) },
-          { text: text('cancel'), callback: () => this.giveUp(temporaryKey) },
-        ],
+        buttonConfig: isFinal ? [] : buttons,
       },
     });
   }
 
   /** The words go back into the field, to be changed or sent later. */
-  private giveUp(temporaryKey: string): void {
-    const written = this.store.findRow(temporaryKey)?.data;
+  giveUp(temporaryKey: string): void {
+    const { messagesObject, isDestroyed } = this.board;
+    const written = messagesObject.getMessage(temporaryKey)?.text;
     this.remove(temporaryKey);
-    if (written && !isPicture(written.object)) this.takeBack(written.text);
+    if (!written) return;
+    if (isDestroyed) messagesObject.tempMessage = joinWritten(written, messagesObject.tempMessage);
+    else this.takeBack(written);
   }
 
   private remove(temporaryKey: string): void {
-    const row = this.store.findRow(temporaryKey);
+    const row = this.findRow(temporaryKey);
     unsentPictures.delete(temporaryKey);
-    this.board.messagesObject.removeMessage?.(temporaryKey);
-    if (row && !this.board.isDestroyed) this.store.remove(row);
+    this.board.messagesObject.removeMessage(temporaryKey);
+    if (row) this.store.remove(row);
   }
 
   offerToSendAgain(temporaryKey: string): void {
@@ -152,15 +184,14 @@ export class Sending {
     dispatch({ controller: 'controllerViews', action: 'showOptionSheet', config });
   }
 
-  private sendAgain(temporaryKey: string): void {
-    const row = this.store.findRow(temporaryKey);
-    if (!row || this.board.isDestroyed) return;
-    row.set('temporary', temporaryKey);
-    const message = this.board.messagesObject.getMessage?.(temporaryKey);
-    if (message) message.temporary = temporaryKey;
+  sendAgain(temporaryKey: string): void {
+    const message = this.board.messagesObject.getMessage(temporaryKey);
+    if (message?.temporary !== FAILED) return;
+    message.temporary = temporaryKey;
+    this.findRow(temporaryKey)?.set('temporary', temporaryKey);
     const picture = unsentPictures.get(temporaryKey);
     if (picture) this.submitPicture(picture, temporaryKey);
-    else this.submitMessage(row.data.text, temporaryKey);
+    else this.submitMessage(message.text ?? '', temporaryKey);
   }
 }
 

@@ -59,6 +59,7 @@ export function createHomeRows(items: readonly Item[]): (ItemRow | TitleRow)[] {
 function createRow(item: Item): ItemRow {
   const chat = getItemChat(item);
   const message = chat.getNewestMessage();
+  const shown = message?.summarize();
   const createTime = readServerTime(message?.createTime) ?? item.modifyTime;
   const status = getObstacle(item);
   return {
@@ -66,8 +67,8 @@ function createRow(item: Item): ItemRow {
     name: item.name,
     info: item.info,
     badges: item.getBadges(),
-    lastMessageObject: status ? null : message?.object,
-    lastMessageText: status ?? message?.text ?? '',
+    lastMessageObject: status ? null : shown?.object,
+    lastMessageText: status ?? shown?.text ?? '',
     lastMessageUserName: message?.fromUserName,
     fromUserCode: message?.fromUserCode,
     subName: message && !message.isMyMessage() && !status ? message.fromUserName : '',

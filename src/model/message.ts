@@ -1,8 +1,12 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { App } from '../core/app.ts';
+import { text } from '../core/texts.ts';
 
 /** "temp_" and the time of sending, until the service has given the message its code. */
 export type ChatCode = number | string;
+
+/** In the place of the temporary code of a message that didn't arrive. */
+export const FAILED = 'error';
 
 export interface MessageData {
   chatCode: ChatCode;
@@ -16,7 +20,7 @@ export interface MessageData {
   messageRead?: unknown;
   createTime?: string | Date;
   displayTime?: string | Date;
-  /** The temporary code while the message is on its way; "error" when it didn't arrive. */
+  /** The temporary code while the message is on its way; `FAILED` when it didn't arrive. */
   temporary?: string;
 }
 
@@ -50,6 +54,11 @@ export class Message implements MessageData {
 
   isRead(): boolean {
     return Number(this.messageRead ?? 0) !== 0;
+  }
+
+  /** For a list of conversations. Nobody has got what couldn't be sent. */
+  summarize(): Pick<MessageData, 'text' | 'object'> {
+    return this.temporary === FAILED ? { text: text('chat.message.send.failed.title') } : this;
   }
 
   setRead(read: boolean): void {

@@ -2,7 +2,7 @@ import { type Code, sameCode } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { clone } from '../core/helpers.ts';
 import { replaceLanguageText } from '../core/texts.ts';
-import { type ChatCode, isOlder, Message, type MessageData } from './message.ts';
+import { type ChatCode, FAILED, isOlder, Message, type MessageData } from './message.ts';
 
 export interface ConversationData {
   itemCode?: Code | null;
@@ -105,6 +105,19 @@ export class Messages {
     this.fire('AppStoreMessageSent', message);
   }
 
+  /** It stays, to be sent again. */
+  failMessage(temporaryKey: string): void {
+    const message = this.getMessage(temporaryKey);
+    if (!message) return;
+    message.temporary = FAILED;
+    this.fire('AppStoreMessagesChanged', [], false);
+  }
+
+  /** On their way or failed. */
+  getUnsent(): Message[] {
+    return this.messages.filter(({ temporary }) => temporary);
+  }
+
   /** Takes a message back that never arrived. */
   removeMessage(temporaryKey: string): void {
     const message = this.getMessage(temporaryKey);
@@ -135,6 +148,11 @@ export class Messages {
 
   getNewestMessageKey(): ChatCode | undefined {
     return this.messages.findLast(({ temporary }) => !temporary)?.chatCode;
+  }
+
+  /** Whom the user writes to. */
+  getName(): string {
+    return (this.getToUserCode() !== undefined && this.toUserName) || this.itemName;
   }
 
   isItemChat(): boolean {

@@ -4,7 +4,7 @@ import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
 import type { NoteComment } from '../core/protocol.ts';
 import { readServerTime } from '../core/server-time.ts';
-import type { ChatCode } from './message.ts';
+import { type ChatCode, FAILED, Message, type MessageData } from './message.ts';
 import { findUser } from './people.ts';
 
 const commentFields = {
@@ -51,6 +51,10 @@ export type NoteData = DataOf<typeof noteFields> & {
   noteChatDirty?: boolean;
   /** Oldest first. */
   chats?: NoteChatDetailsModel['data'][];
+  /** Comments of the user that the service doesn't have yet. */
+  unsent?: Message[];
+  /** What he was writing when he left. */
+  draft?: string;
 };
 
 /** A note of an item. For the message board it is a conversation whose messages are its comments. */
@@ -89,13 +93,13 @@ export class NoteDetailsModel extends DataRecord<NoteData> {
 
   getNewMessages(chatCode: ChatCode): NoteChatDetailsModel['data'][] {
     const { myUserCode } = App.config;
-    return this.getMessages().filter(
+    return (this.data.chats ?? []).filter(
       (comment) => !sameCode(comment.fromUserCode, myUserCode) && Number(comment.chatCode) > Number(chatCode),
     );
   }
 
-  getMessages(): NoteChatDetailsModel['data'][] {
-    return this.data.chats ?? [];
+  getMessages(): MessageData[] {
+    return [...(this.data.chats ?? []), ...this.getUnsent()];
   }
 
   getMessagesCount(): number {
@@ -110,8 +114,46 @@ export class NoteDetailsModel extends DataRecord<NoteData> {
     return true;
   }
 
-  /** A comment comes with the next synchronisation. */
-  addMessages(): void {}
+  getName(): string {
+    return this.data.title;
+  }
+
+  get tempMessage(): string | undefined {
+    return this.data.draft;
+  }
+
+  set tempMessage(draft: string | undefined) {
+    this.data.draft = draft;
+  }
+
+  // ------------------------------------------------------------------------------------- what isn't sent yet
+
+  /** On their way or failed. */
+  getUnsent(): Message[] {
+    return this.data.unsent ?? [];
+  }
+
+  /** Only until they are sent: a comment comes with the next synchronisation. */
+  addMessages(messages: readonly MessageData[]): void {
+    this.data.unsent = [...this.getUnsent(), ...messages.map((message) => new Message(message))];
+  }
+
+  getMessage(temporaryKey: ChatCode): Message | undefined {
+    return this.getUnsent().find(({ chatCode }) => chatCode === temporaryKey);
+  }
+
+  failMessage(temporaryKey: string): void {
+    const message = this.getMessage(temporaryKey);
+    if (message) message.temporary = FAILED;
+  }
+
+  confirmMessage(temporaryKey: string): void {
+    this.removeMessage(temporaryKey);
+  }
+
+  removeMessage(temporaryKey: string): void {
+    this.data.unsent = this.getUnsent().filter(({ chatCode }) => chatCode !== temporaryKey);
+  }
 }
 
 /** Sticky notes come first, then those in which something happened last. */

@@ -9,8 +9,9 @@ import { setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
 import { giveLanguageBack } from '../core/language.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
-import { text } from '../core/texts.ts';
+import { text, writeLabel } from '../core/texts.ts';
 import { readTypedText } from '../core/typed-text.ts';
+import { countUnsentMessages, getUnsentWords } from '../model/unsent-messages.ts';
 import { offlineCopy } from './offline-copy.ts';
 import { offlineQueue } from './offline-queue.ts';
 import { getAccounts, storeAccounts } from './remembered-accounts.ts';
@@ -50,13 +51,24 @@ export interface LogoutOptions {
 
 type Send = (request: ServerRequest) => void;
 
-/** What waits for a connection, by the name of its kind. */
-function countUnsent(): [name: string, count: number][] {
-  const counts: [string, number][] = [
+/** What waits on this device for a connection, by the name of its kind. */
+function countKept(): [name: string, count: number][] {
+  return [
     [text('item.costs.title'), offlineQueue.getAll().length],
     [text('item.movement'), unsentTrips.getAll().length],
   ];
-  return counts.filter(([, count]) => count > 0);
+}
+
+function countUnsent(): [name: string, count: number][] {
+  const messages: [string, number] = [text('app.menu.messages'), countUnsentMessages()];
+  return [...countKept(), messages].filter(([, count]) => count > 0);
+}
+
+/** What stands in fields, and messages that nobody has got. */
+function readWrittenText(): string {
+  const typed = readTypedText();
+  const messages = getUnsentWords().filter(({ words }) => !typed.includes(words));
+  return [typed, ...messages.map(({ to, words }) => writeLabel(to, words))].filter(Boolean).join('\n');
 }
 
 /** A log-out that the user wants takes the costs and trips along that he hasn't sent yet, so he is asked. */
@@ -84,8 +96,8 @@ export function logout(send: Send, options: LogoutOptions): void {
 export function endRefusedLogIn(send: Send): void {
   // A start goes on by itself, and of several refused requests the first one is enough.
   if (!App.started) return;
-  const hasUnsent = countUnsent().length > 0;
-  const typed = readTypedText();
+  const hasUnsent = countKept().some(([, count]) => count > 0);
+  const typed = readWrittenText();
   const tell = (): void => tellThatEnded(hasUnsent, typed);
   endLogIn(send, { forced: true, callback: tell });
 }

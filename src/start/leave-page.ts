@@ -2,10 +2,11 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { logError } from '../core/log.ts';
 import { text } from '../core/texts.ts';
+import { countUnsentMessages } from '../model/unsent-messages.ts';
 
 let isGuarded = false;
 
-/** Asks before unsaved input is lost with the page. A log-in that came with its address ends with it. */
+/** Asks before unsaved input and unsent messages are lost with the page. A log-in that came with its address ends with it. */
 export function guardPageLeaving(): void {
   if (isGuarded) return;
   isGuarded = true;
@@ -13,7 +14,8 @@ export function guardPageLeaving(): void {
     const report = (error: unknown): void => {
       logError('Error on leaving the page', String(error));
     };
-    if (lookup('viewport').askListeners('cardSwitchProceed', report)) return;
+    const maySwitch = lookup('viewport').askListeners('cardSwitchProceed', report);
+    if (maySwitch && countUnsentMessages() === 0) return;
     event.preventDefault();
     // Older browsers ask only for this.
     event.returnValue = text('app.browser.close.window');

@@ -1,28 +1,57 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { registerFake } from '../../base/testing/registry-fake.ts';
+import { App } from '../../core/app.ts';
 import type { NoteComment } from '../../core/protocol.ts';
 import { Item } from '../../model/item.ts';
 import { showScreen } from '../../toolkit/testing/screen.ts';
 import { NoteThread } from './note-thread.ts';
 
-test('on the way back a note has the comments that were written meanwhile, and what the user was typing', () => {
+const ME = 1;
+const ANNA = 3;
+
+test('others comment on a note and change it, and what the user is writing there stays', () => {
+  App.config.myUserCode = ME;
   const item = new Item({ itemCode: 5, name: 'Boat' });
-  const synchronise = (...texts: string[]) => {
+  let onChanged = (_notes: unknown): void => {};
+  const synchronise = (title: string, ...texts: string[]) => {
     const objectNotes = texts.map((text, index) => {
-      return { itemNoteChatCode: index + 1, fromUserCode: 3, text, createTime: '2027-01-01 09:00:00' } as NoteComment;
+      return {
+        itemNoteChatCode: index + 1,
+        fromUserCode: ANNA,
+        text,
+        createTime: '2027-01-01 09:00:00',
+      } as NoteComment;
     });
-    const note = { noteCode: 4, itemCode: 5, title: 'Keys', info: '', createTime: '2027-01-01 08:00:00' };
+    const note = { noteCode: 4, itemCode: 5, title, info: '', createTime: '2027-01-01 08:00:00' };
     item.setNotes({ objectDirty: true, objectNotes: [{ ...note, noteChat: { objectNotes } }] } as never);
+    onChanged(item.notes.objectNotes);
   };
-  registerFake('TreeStore', { getItem: () => item, getUser: () => undefined, addListener: () => () => {} });
-  synchronise('First');
-  const content = Object.assign(item.getNote(4)!, { tempMessage: 'I mean' });
-  synchronise('First', 'Second');
-  const viewConfig = { content, topEl: { title: 'Keys', info: '' }, chatable: true };
-  const { el } = showScreen(NoteThread as never, viewConfig);
-  expect([...el.querySelectorAll('.message-text .cT')].map(({ textContent }) => textContent)).toEqual([
-    'First',
-    'Second',
-  ]);
-  expect(el.querySelector('textarea')?.value).toBe('I mean');
+  registerFake('TreeStore', {
+    getItem: () => item,
+    getUser: () => undefined,
+    addListener: (event: string, listener: (notes: unknown) => void) => {
+      if (event === 'AppStoreItemNotesChanged') onChanged = listener;
+      return () => {};
+    },
+  } as never);
+  synchronise('Keys', 'First');
+  const content = item.getNote(4)!;
+  const onSendMessage = vi.fn();
+  const open = () => showScreen(NoteThread as never, { content, chatable: true, onSendMessage }) as NoteThread;
+  const read = ({ el }: NoteThread) => [
+    el.querySelector('.noteTitle')!.textContent,
+    ...[...el.querySelectorAll('.message-text')].map(({ textContent }) => textContent),
+    el.querySelector('textarea')!.value,
+  ];
+
+  const thread = open();
+  thread.messagesObject.tempMessage = 'I mean';
+  const key = 'temp_17';
+  thread.messagesObject.addMessages([{ chatCode: key, temporary: key, fromUserCode: ME, text: 'Mine' }]);
+  synchronise('Locks', 'First', 'Second');
+  expect(read(thread).slice(0, -1)).toEqual(['Locks', 'FirstSecond']);
+  const again = open();
+  expect(read(again)).toEqual(['Locks', 'FirstSecond', 'Mine', 'I mean']);
+  again.afterSubmitMessage({ success: false }, key);
+  expect(open().el.querySelector('.message-failed')).not.toBeNull();
 });

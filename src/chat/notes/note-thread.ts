@@ -1,14 +1,14 @@
 import './note-thread.css';
 import { type Code, sameCode } from '../../base/code.ts';
 import { Component } from '../../base/component.ts';
-import { type MarkupValue, markup } from '../../base/markup.ts';
+import { type Markup, type MarkupValue, markup } from '../../base/markup.ts';
 import { dispatch, lookup } from '../../base/registry.ts';
 import { registerView } from '../../base/views.ts';
 import { prepareTextForPrinting, text } from '../../core/texts.ts';
+import { isOlder } from '../../model/message.ts';
 import type { NoteDetailsModel } from '../../model/note.ts';
 import type { OptionSheetButton } from '../../shell/option-sheet.ts';
 import { createBarButton } from '../../toolkit/bar-button.ts';
-import { Toolbar } from '../../toolkit/title-toolbar.ts';
 import { ViewMessages } from '../message-board.ts';
 
 declare module '../../base/views.ts' {
@@ -19,7 +19,6 @@ declare module '../../base/views.ts' {
 
 interface ThreadConfig {
   content: NoteDetailsModel;
-  topEl: { title: string; info: string; img?: string };
   /** What the writer can do with the note. */
   optionSheet?: OptionSheetButton[];
 }
@@ -27,16 +26,28 @@ interface ThreadConfig {
 /** A note, and below it what members say to it: a conversation like any other. */
 export class NoteThread extends ViewMessages {
   declare viewConfig: ThreadConfig & ViewMessages['viewConfig'];
+  protected override readonly isNote = true;
+  private readonly head = Component.create({ dock: 'top', cls: 'noteHead' });
+
+  /** Every synchronisation makes the note anew. One that was deleted stays as it was. */
+  override get messagesObject(): NoteDetailsModel {
+    const { content } = this.viewConfig;
+    const { itemCode, noteCode } = content.data;
+    return lookup('TreeStore').getItem(itemCode)?.getNote(noteCode) ?? content;
+  }
+
+  override getItemCode(): Code | null | undefined {
+    return this.viewConfig.content.data.itemCode;
+  }
 
   protected override initComponent(): void {
-    this.renewContent();
     super.initComponent();
     this.addCls('kv-kind-notes');
-    const { topEl, optionSheet } = this.viewConfig;
-    this.insertDocked(1, createHead(topEl));
-    const toolbar = this.dockedItems.find((item) => item instanceof Toolbar);
+    this.insertDocked(1, this.head);
+    this.showNote();
+    const { optionSheet } = this.viewConfig;
     if (optionSheet) {
-      toolbar?.addItems(createBarButton('buttonSettings.png', text('settings'), () => showOptions(optionSheet)));
+      this.toolbar.addItems(createBarButton('buttonSettings.png', text('settings'), () => showOptions(optionSheet)));
     }
     const tree = lookup('TreeStore');
     // A note that was changed may have new comments as well.
@@ -44,34 +55,32 @@ export class NoteThread extends ViewMessages {
       this.listenTo(tree, event, (notes) => this.onNoteDetailsChange(notes));
     }
     this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
-      if (!sameCode(item.itemCode, this.viewConfig.content.data.itemCode)) return;
+      if (!sameCode(item.itemCode, this.getItemCode())) return;
       dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
     });
   }
 
-  override getItemCode(): Code | null | undefined {
-    return this.viewConfig.content.data.itemCode;
+  private showNote(): void {
+    const note = this.messagesObject;
+    this.viewConfig.content = note;
+    this.toolbar.setTitle({ bottom: note.data.title });
+    this.head.setHTML(drawHead(note));
   }
 
-  /** The way back brings the note as it was when the user left. */
-  private renewContent(): void {
-    const { content, topEl } = this.viewConfig;
-    const { itemCode, noteCode } = content.data;
-    const note = lookup('TreeStore').getItem(itemCode)?.getNote(noteCode);
-    if (!note || note === content) return;
-    const { title, info } = note.data;
-    this.viewConfig.content = Object.assign(note, { tempMessage: content.tempMessage });
-    this.viewConfig.topEl = { ...topEl, title, info };
-  }
-
-  /** Every synchronisation makes the note anew. */
   private onNoteDetailsChange(notes: readonly NoteDetailsModel[]): void {
-    const { content } = this.viewConfig;
-    const { itemCode, noteCode } = content.data;
-    const changed = notes.find(({ data }) => sameCode(data.itemCode, itemCode) && sameCode(data.noteCode, noteCode));
-    if (!changed) return;
-    this.addNewMessages(changed.getNewMessages(content.getOldestMessage()));
-    this.viewConfig.content = Object.assign(changed, { tempMessage: content.tempMessage });
+    const { data } = this.viewConfig.content;
+    const isChanged = notes.some(
+      (note) => sameCode(note.data.itemCode, data.itemCode) && sameCode(note.data.noteCode, data.noteCode),
+    );
+    if (!isChanged) return;
+    const newest = this.viewConfig.content.getOldestMessage();
+    this.showNote();
+    // While the user's own comment is on its way, it stands here already.
+    const note = this.messagesObject;
+    const isSending = note.getUnsent().length > 0;
+    this.addNewMessages(
+      isSending ? note.getNewMessages(newest) : note.getMessages().filter(({ chatCode }) => isOlder(newest, chatCode)),
+    );
   }
 }
 
@@ -79,15 +88,13 @@ function showOptions(elements: OptionSheetButton[]): void {
   dispatch({ controller: 'controllerViews', action: 'showOptionSheet', config: { elements, cancel: true } });
 }
 
-function createHead({ title, info, img }: ThreadConfig['topEl']): Component {
+function drawHead(note: NoteDetailsModel): Markup {
+  const { title, info } = note.data;
+  const picture = note.getUser()?.getPicture();
   const print = (written: string): MarkupValue => prepareTextForPrinting(written, { lineBreaks: true });
-  return Component.create({
-    dock: 'top',
-    cls: 'noteHead',
-    html: markup`${img && markup`<img src="${img}" alt="">`}<div><div class="noteTitle">${print(title)}</div>${
-      info && markup`<div class="noteInfo" tabindex="0">${print(info)}</div>`
-    }</div>`,
-  });
+  return markup`${picture && markup`<img src="${picture}" alt="">`}<div><div class="noteTitle">${print(title)}</div>${
+    info && markup`<div class="noteInfo" tabindex="0">${print(info)}</div>`
+  }</div>`;
 }
 
 registerView('viewItemNotesDetails', NoteThread);

@@ -15,7 +15,7 @@ import type { Item } from '../../model/item.ts';
 import { tellFailure } from '../../model/item-status.ts';
 import type { NoteDetailsModel } from '../../model/note.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
-import type { Board } from '../conversation.ts';
+import { type Board, findBoard } from '../conversation.ts';
 
 declare module '../../base/registry.ts' {
   interface Controllers {
@@ -126,11 +126,10 @@ class NotesController {
       alert({ title: text('item.news.noDataFound.title'), msg: text('item.news.noDataFound.msg') });
       return;
     }
-    const { title, info, userCode } = note.data;
+    const { title, userCode } = note.data;
     const viewConfig = {
       content: note,
       toolbar: { title: item.name, bottomTitle: title },
-      topEl: { title, info, img: note.getUser()?.getPicture() },
       chatable: Number(item.status) !== 1 && !item.isAnonymized(),
       activeElement,
       onSendMessage: (board: Board, message: string, key: string) => this.sendMessage(board, message, key),
@@ -184,7 +183,7 @@ class NotesController {
       url: 'itemNotesData',
       blockRequests: true,
       params: { ...describeComment(board, tempKey), message: message.trim(), userCode: App.config.myUserCode },
-      callbackFunction: (answer) => board.afterSubmitMessage(answer, tempKey),
+      callbackFunction: (answer) => findBoard(board).afterSubmitMessage(answer, tempKey),
     });
   }
 
@@ -193,7 +192,7 @@ class NotesController {
       url: 'itemNotesData',
       paramsToSend: describeComment(board, tempKey),
       fileUploadOptions: { setDisplayPic: false, alertOnError: false },
-      callback: (success, answer) => board.afterSubmitPicture({ ...answer, success }, tempKey),
+      callback: (success, answer) => findBoard(board).afterSubmitPicture({ ...answer, success }, tempKey),
     });
   }
 }
