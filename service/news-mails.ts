@@ -151,7 +151,6 @@ function toEventItem(db: Database, item: ItemRow, reader: User): EventItem {
   return {
     itemName: item.name,
     hasMotorHours,
-    hasWholeDays,
     nameOf: (userCode) => getUser(db, Number(userCode))?.name,
     writeAmount: (value) => write(value, currency?.symbol),
     writeDistance: (value) =>

@@ -1,8 +1,8 @@
-import { DAY } from '../base/clock.ts';
+import { HOUR } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { getNiceTime } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
-import type { BookedTime, ChangeStatus, ChatEvent, WrittenNote } from './chat-event.ts';
+import { type BookedTime, type ChangeStatus, type ChatEvent, getBookedHours, type WrittenNote } from './chat-event.ts';
 
 export interface EventWords {
   title: string;
@@ -13,7 +13,6 @@ export interface EventWords {
 export interface EventItem {
   itemName: string;
   hasMotorHours: boolean;
-  hasWholeDays: boolean;
   nameOf(userCode: Code): string | undefined;
   /** With its currency. */
   writeAmount(value: number): string;
@@ -71,13 +70,11 @@ export function describeEvent(event: ChatEvent, item: EventItem, sender: string)
 }
 
 function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventItem, sender: string): EventWords {
-  const { fromDate, toDate, isBlocked } = booking;
+  const { fromDate, isBlocked } = booking;
   const [from, to] = item.writePeriod(booking);
   const title = text(`message.item.title.booking.${isBlocked && status !== 'finished' ? 'blocked.' : ''}${status}`);
   const isNew = status === 'added' || status === 'finished';
-  const length = toDate.getTime() - fromDate.getTime();
-  // Whole days stay whole days when the clocks change between them.
-  const end = new Date(fromDate.getTime() + (item.hasWholeDays ? Math.round(length / DAY) * DAY : length));
+  const end = new Date(fromDate.getTime() + getBookedHours(booking) * HOUR);
   return {
     title: `${title} @ ${item.itemName}`,
     msg: text(`item.shares.entry.${isNew ? 'added' : status}.inAppNotification.message`, [

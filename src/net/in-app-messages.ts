@@ -80,7 +80,6 @@ function toEventItem({ itemCode, itemName }: Messages): EventItem {
   return {
     itemName,
     hasMotorHours,
-    hasWholeDays,
     nameOf: (userCode) => findUser(userCode)?.name,
     writeAmount: (value) => write(value, item?.getCurrencySymbol()),
     writeDistance: (value) => write(value, hasMotorHours ? '' : item?.getDistanceUnit()),
