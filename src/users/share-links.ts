@@ -7,10 +7,10 @@ import { dispatch, register } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { buildSettings } from '../core/build-settings.ts';
 import { device } from '../core/device/device.ts';
-import type { LinkAnswer } from '../core/protocol.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl, URLHelper } from '../core/urls.ts';
 import type { Item } from '../model/item.ts';
+import { type LinkKeys, requestLinkKeys } from '../net/link-keys.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { TextField } from '../toolkit/text-field.ts';
@@ -31,8 +31,6 @@ const MEDIA = {
   Link: undefined,
 } satisfies Record<string, ((link: string, title: string) => string) | undefined>;
 type Medium = keyof typeof MEDIA;
-
-type Keys = NonNullable<LinkAnswer['keys']>;
 
 interface SharingConfig {
   /** Without it, the service itself is shared. */
@@ -55,7 +53,7 @@ function getPublicPage(page: string): string {
 export class FormSharing extends Container {
   override id = 'uxFormSharing';
   viewConfig: SharingConfig = {};
-  private uniqueKey?: Keys;
+  private uniqueKey?: LinkKeys;
 
   /** The rows under a title, for a screen that tells of an item or of the service. */
   static getSharingFieldSet(
@@ -104,21 +102,11 @@ export class FormSharing extends Container {
     return URLHelper.add(link, `tid=${encodeURIComponent(keys.key)}`);
   }
 
-  private requestKey(row: TextFieldOption): Promise<Keys | undefined> {
+  private async requestKey(row: TextFieldOption): Promise<LinkKeys | undefined> {
     row.setLoading(true);
-    return new Promise((resolve) => {
-      dispatch({
-        controller: 'controllerApp',
-        action: 'send',
-        url: 'bin/link',
-        commonUrl: true,
-        params: { action: 'key', itemCode: this.viewConfig.itemObject?.itemCode ?? '' },
-        callbackFunction: (answer) => {
-          if (!row.isDestroyed) row.setLoading(false);
-          resolve(answer.success ? (answer as LinkAnswer).keys : undefined);
-        },
-      });
-    });
+    const keys = await requestLinkKeys(this.viewConfig.itemObject?.itemCode);
+    if (!row.isDestroyed) row.setLoading(false);
+    return keys;
   }
 
   private sharingLink(link: string): void {

@@ -14,12 +14,13 @@ import { formatDate, SERVER_FORMAT } from '../../core/dates.ts';
 import { device } from '../../core/device/device.ts';
 import { getStartOptions } from '../../core/local-config.ts';
 import { logError } from '../../core/log.ts';
-import type { LinkAnswer, PromotionLink } from '../../core/protocol.ts';
+import type { PromotionLink } from '../../core/protocol.ts';
 import { text, textMarkup } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import { ImageClass } from '../../model/image.ts';
 import type { Position } from '../../model/location.ts';
 import { PROMOTED_ITEM, type PromotionDetailsModel, type ShownPromotion } from '../../model/promotion.ts';
+import { requestLinkKeys } from '../../net/link-keys.ts';
 import type { OptionSheetButton } from '../../shell/option-sheet.ts';
 import { createBackButton, createBarButton } from '../../toolkit/bar-button.ts';
 import { Panel } from '../../toolkit/panel.ts';
@@ -303,23 +304,12 @@ export class ViewAds extends Panel {
   }
 
   /** Answers false when there is none, or nobody to use it. */
-  private requestKey(): Promise<boolean> {
+  private async requestKey(): Promise<boolean> {
     this.isAskingForKey = true;
-    return new Promise((resolve) => {
-      dispatch({
-        controller: 'controllerApp',
-        action: 'send',
-        url: 'bin/link',
-        commonUrl: true,
-        params: { action: 'key' },
-        callbackFunction: (answer) => {
-          this.isAskingForKey = false;
-          const { success, keys } = answer as LinkAnswer;
-          if (success && keys) this.uniqueKey = keys.key;
-          resolve(success && !this.isDestroyed && !this.isGone);
-        },
-      });
-    });
+    const keys = await requestLinkKeys();
+    this.isAskingForKey = false;
+    if (keys) this.uniqueKey = keys.key;
+    return Boolean(keys) && !this.isDestroyed && !this.isGone;
   }
 
   private showItem(): void {
