@@ -1,7 +1,7 @@
 import './calendar-row.css';
 import { DAY, HOUR, now } from '../base/clock.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
-import { getMemberName, getMemberPicture } from '../components/member-row.ts';
+import { drawPersonPicture, getMemberName, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { beginLine, formatDate, getNiceTime, getSimpleTime } from '../core/dates.ts';
 import { writeLength, writeTimeUntil } from '../core/lengths.ts';
@@ -58,7 +58,7 @@ function drawPicture(row: CalendarRow): Markup {
   }
   const image = row.fromImage ?? (row.bookingType === BLOCKED ? getImageUrl('button_block.png') : undefined);
   if (image) return markup`<div class="ux-standard-list-picture noPicture"><img src="${image}" alt=""></div>`;
-  return markup`<div class="ux-standard-list-picture user"><img src="${getMemberPicture(row.userCode)}" alt="" loading="lazy"></div>`;
+  return drawPersonPicture(getMemberPicture(row.userCode));
 }
 
 /** The number large, its unit below. */

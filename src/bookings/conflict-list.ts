@@ -1,7 +1,7 @@
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
-import { getMemberName, getMemberPicture } from '../components/member-row.ts';
+import { drawPersonPicture, getMemberName, getMemberPicture } from '../components/member-row.ts';
 import { beginLine, getSimpleTime } from '../core/dates.ts';
 import type { MessageButton, MessageTarget } from '../core/instruction-message.ts';
 import { isInWholeDays, writeLength } from '../core/lengths.ts';
@@ -60,7 +60,7 @@ function drawRow(row: BookingData): Markup {
     );
   }
   return drawLines(
-    markup`<div class="ux-standard-list-picture user"><img src="${getMemberPicture(row.userCode)}" alt=""></div>`,
+    drawPersonPicture(getMemberPicture(row.userCode)),
     getMemberName(row.userCode),
     `${start} (${length})`,
   );

@@ -3,6 +3,7 @@ import type { Code } from '../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { hasView, openView, registerView } from '../base/views.ts';
+import { drawPersonPicture } from '../components/member-row.ts';
 import { drawNewsCount } from '../components/news-count.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { formatDate, getSimpleTime } from '../core/dates.ts';
@@ -169,7 +170,7 @@ function createRow(chat: Messages): ChatRow {
 function drawRow(row: ChatRow): Markup {
   const { name, picture, badges, createTime, subName } = row;
   return markup`<div class="ux-standard-list-item-wrapper ${badges > 0 && 'hasBadges'}">
-    <div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>
+    ${drawPersonPicture(picture)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
         <div class="ux-standard-list-time">${createTime && getSimpleTime(createTime)}</div></div>

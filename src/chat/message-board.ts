@@ -1,3 +1,4 @@
+import { showProfile } from '../shell/open-profile.ts';
 import './message-board.css';
 import { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
@@ -515,7 +516,7 @@ export class ViewMessages extends Panel {
   private showProfile(userObject: Code): void {
     if (!hasView('panelSearchUserProfile')) return;
     this.rememberPlace();
-    openView('panelSearchUserProfile', { userObject }, { showRendered: false });
+    showProfile(userObject);
   }
 
   private rememberPlace(): void {

@@ -20,12 +20,17 @@ interface RowParts {
 /** The row of a member, or of something that he did, in a list of an item's records. */
 export function drawMemberRow({ cls, picture, title, value, lines }: RowParts): Markup {
   return markup`<div class="ux-standard-list-item-wrapper ${cls}">
-    ${picture && markup`<div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>`}
+    ${picture && drawPersonPicture(picture)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
         <div class="ux-standard-list-value">${value}</div></div>
       ${lines.filter(Boolean).map((line) => markup`<div class="ux-standard-list-line"><div class="ux-standard-list-text">${line}</div></div>`)}
     </div><div class="option_narrow"></div></div>`;
+}
+
+/** Somebody's picture in a row. */
+export function drawPersonPicture(picture: string): Markup {
+  return markup`<div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>`;
 }
 
 /** The address of a member's picture, or of the one for nobody. */

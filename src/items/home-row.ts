@@ -1,5 +1,5 @@
 import { type Markup, markup } from '../base/markup.ts';
-import { drawItemPicture } from '../components/member-row.ts';
+import { drawItemPicture, drawPersonPicture } from '../components/member-row.ts';
 import { drawNewsCount } from '../components/news-count.ts';
 import { getSimpleTime } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
@@ -49,6 +49,6 @@ function drawTitle({ itemButtons }: TitleRow): Markup {
 
 function drawPerson({ name, picture }: PersonRow): Markup {
   return markup`<div class="ux-standard-list-small"><div class="ux-standard-list-item-wrapper">
-    <div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>
+    ${picture && drawPersonPicture(picture)}
     <div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div></div></div><div class="option_narrow"></div></div></div>`;
 }

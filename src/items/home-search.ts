@@ -2,11 +2,11 @@ import { today } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { sortBy } from '../base/collection.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { openView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { logError } from '../core/log.ts';
 import { SearchHelper } from '../core/search-helper.ts';
 import type { Item } from '../model/item.ts';
+import { showProfile } from '../shell/open-profile.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import { getItemChat } from './item-chat.ts';
 import { createFoundRow, type Found, type FoundRow, newestFirst, SEARCHED_PARTS, searchItem } from './item-search.ts';
@@ -39,7 +39,7 @@ export function openFound({ group, itemCode }: FoundRow | PersonRow, home: Histo
   const history = lookup('StoreViewHistory');
   try {
     if (group.id === 'user') {
-      openView('panelSearchUserProfile', { userObject: group.code }, { history: home, showRendered: false });
+      showProfile(group.code, home);
       return;
     }
     const item = lookup('TreeStore').getItem(itemCode);

@@ -1,10 +1,11 @@
+import { showProfile } from '../shell/open-profile.ts';
 import './item-preview-screen.css';
 import { slideLeft } from '../base/animation.ts';
 import { sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { markup } from '../base/markup.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
-import { hasView, openView, openViewByName, registerView } from '../base/views.ts';
+import { hasView, openViewByName, registerView } from '../base/views.ts';
 import { ItemPreview } from '../components/item-preview/item-preview.ts';
 import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
@@ -84,7 +85,7 @@ export class PanelItemPreview extends RemovableItemScreen {
     const { itemCode, userCode } = this.getItem();
     const isHidden = isVisitor() || sameCode(itemCode, SAMPLE_ITEM_CODE);
     if (isHidden || userCode === undefined || !hasView('panelSearchUserProfile')) return undefined;
-    return () => openView('panelSearchUserProfile', { userObject: userCode }, { showRendered: false });
+    return () => showProfile(userCode);
   }
 
   /** For those who administer the service: what the list tells that the screen was opened from. */

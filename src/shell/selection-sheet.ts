@@ -1,3 +1,4 @@
+import { drawPersonPicture } from '../components/member-row.ts';
 import '../toolkit/select-box.css';
 import './selection-sheet.css';
 import { Button } from '../base/button.ts';
@@ -178,7 +179,7 @@ export abstract class SelectionSheet extends Sheet {
 function drawRow({ title, info, topRight, fixed, userCode, picture, endsPart }: SelectionRecord['data']): Markup {
   const image = picture ? getUrl(`kvi/user/small/${encodeURIComponent(picture)}`) : getImageUrl('individual.png');
   return markup`<div class="ux-standard-list-item-wrapper ${!userCode && 'noPicture'} ${endsPart && 'endsPart'}"><span class="selectBox ${fixed && 'fixed'}"></span>${
-    userCode && markup`<div class="ux-standard-list-picture user"><img src="${image}" alt="" loading="lazy"></div>`
+    userCode && drawPersonPicture(image)
   }<div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>${
     topRight && markup`<div class="ux-standard-list-value">${topRight}</div>`
   }</div>${

@@ -1,6 +1,7 @@
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
+import { drawPersonPicture } from '../components/member-row.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
@@ -126,9 +127,7 @@ export class ViewItemUsersForm extends InvitationScreen {
 
 function drawContact({ name, email, userCode, picture }: ModelContacts['data']): Markup {
   const image = userCode && new User(userCode, name, picture).getPicture();
-  return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox"></span>${
-    image && markup`<div class="ux-standard-list-picture user"><img src="${image}" alt="" loading="lazy"></div>`
-  }<div class="ux-standard-list-content">
+  return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox"></span>${image && drawPersonPicture(image)}<div class="ux-standard-list-content">
     <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div></div>
     <div class="ux-standard-list-line"><div class="ux-standard-list-text">${email}</div></div>
   </div></div>`;

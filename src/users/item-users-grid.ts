@@ -14,12 +14,12 @@ import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ItemUser } from '../model/item-user.ts';
+import { showProfile } from '../shell/open-profile.ts';
 import { createBarButton } from '../toolkit/bar-button.ts';
 import type { Toolbar } from '../toolkit/title-toolbar.ts';
 import { turnByWheel } from '../toolkit/wheel-turns.ts';
 import { ItemUsers } from './item-users.ts';
 import { isRequest, type Member, MemberActions } from './member-actions.ts';
-import { showProfile } from './open-person.ts';
 
 declare module '../base/views.ts' {
   interface Views {

@@ -1,5 +1,5 @@
 import { type Markup, markup } from '../base/markup.ts';
-import { drawItemPicture } from '../components/member-row.ts';
+import { drawItemPicture, drawPersonPicture } from '../components/member-row.ts';
 import { text } from '../core/texts.ts';
 import type { PersonRow, ServerUserModel } from '../model/list-records.ts';
 import { ServerUserStore } from '../model/list-stores.ts';
@@ -52,9 +52,7 @@ export class PersonList extends List<PersonRecord> {
 function drawPerson(data: PersonRecord['data']): Markup {
   const { name, image, info, itemCode, distance, button, swipeConfig, selectable, clickable } = data;
   return markup`<div class="ux-standard-list-item-wrapper">${selectable && markup`<span class="selectBox"></span>`}${
-    itemCode
-      ? drawItemPicture(image, name)
-      : image && markup`<div class="ux-standard-list-picture user"><img src="${image}" alt="" loading="lazy"></div>`
+    itemCode ? drawItemPicture(image, name) : image && drawPersonPicture(image)
   }<div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>${
     distance && markup`<div class="ux-standard-list-time">${distance}</div>`
   }</div>${

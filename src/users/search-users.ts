@@ -3,6 +3,7 @@ import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { refreshMyPosition } from '../components/map/my-position.ts';
+import { drawPersonPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import type { SearchAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
@@ -110,7 +111,7 @@ export class PanelSearchUsers extends Panel {
 
 function drawPerson({ userCode, name, picture, info }: ModelSearchedUsers['data']): Markup {
   return markup`<div class="ux-standard-list-item-wrapper">
-    <div class="ux-standard-list-picture user"><img src="${new User(userCode, name, picture).getPicture()}" alt="" loading="lazy"></div>
+    ${drawPersonPicture(new User(userCode, name, picture).getPicture())}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div></div>
       ${info && markup`<div class="ux-standard-list-line"><div class="ux-standard-list-text">${info}</div></div>`}

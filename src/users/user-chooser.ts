@@ -22,6 +22,7 @@ import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
 import { ServerUserStore, stores } from '../model/list-stores.ts';
 import type { Params } from '../net/request.ts';
+import { showProfile } from '../shell/open-profile.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import { createBackButton, createBarButton, createCloseButton } from '../toolkit/bar-button.ts';
 import { type Title, Toolbar } from '../toolkit/title-toolbar.ts';
@@ -30,7 +31,6 @@ import { type Chooser, readCodeList, type UserChooserConfig } from './chooser-co
 import { listRows } from './chooser-rows.ts';
 import { ContactsButton } from './contacts-button.ts';
 import { listMembers } from './member-list.ts';
-import { showProfile } from './open-person.ts';
 import { PersonList, type PersonRecord } from './person-list.ts';
 import { tellRefused } from './refused-people.ts';
 import { FormSharing } from './share-links.ts';

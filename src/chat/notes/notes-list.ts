@@ -4,6 +4,7 @@ import { type Markup, type MarkupValue, markup } from '../../base/markup.ts';
 import { dispatch, lookup } from '../../base/registry.ts';
 import { registerView } from '../../base/views.ts';
 import { ItemScreen } from '../../components/item-screen.ts';
+import { drawPersonPicture } from '../../components/member-row.ts';
 import { App } from '../../core/app.ts';
 import { getSimpleTime } from '../../core/dates.ts';
 import { prepareTextForPrinting, text } from '../../core/texts.ts';
@@ -118,7 +119,7 @@ function drawRow({ title, info, userCode, createTime, chats }: NoteData): Markup
   const said = comment ? writeComment(comment) : prepareTextForPrinting(info, { links: false });
   const isOwn = sameCode(writer?.userCode, App.config.myUserCode);
   return markup`<div class="ux-standard-list-item-wrapper">
-    <div class="ux-standard-list-picture user"><img src="${picture}" alt="" loading="lazy"></div>
+    ${drawPersonPicture(picture)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
         <div class="ux-standard-list-time">${time && getSimpleTime(time)}</div></div>

@@ -20,6 +20,7 @@ import {
   PROMOTED_ITEM,
   type PromotionDetailsModel,
 } from '../../model/promotion.ts';
+import { showProfile } from '../../shell/open-profile.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
 import { sendPromotionRequest } from './promotion-request.ts';
 import { getModel } from './row-record.ts';
@@ -145,7 +146,7 @@ class AdsController {
   }
 
   _showUser(userObject: Code): void {
-    openView('panelSearchUserProfile', { userObject }, { showRendered: false });
+    showProfile(userObject);
   }
 }
 

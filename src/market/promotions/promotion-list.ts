@@ -1,3 +1,4 @@
+import { showProfile } from '../../shell/open-profile.ts';
 import './promotion-list.css';
 import { slideLeft } from '../../base/animation.ts';
 import type { Code } from '../../base/code.ts';
@@ -182,7 +183,7 @@ export class PromotionList extends Panel {
   }
 
   onShowProfile(userObject: Code): void {
-    openView('panelSearchUserProfile', { userObject }, { showRendered: false, history: this.getWayBack() });
+    showProfile(userObject, this.getWayBack());
   }
 
   showLocations(row?: Row): void {

@@ -1,8 +1,9 @@
 import { type Markup, markup } from '../../base/markup.ts';
 import { registerView } from '../../base/views.ts';
 import { text } from '../../core/texts.ts';
+import { showProfile } from '../../shell/open-profile.ts';
 import { EntriesStore, type ModelUserActivityDetails } from './activity-entries.ts';
-import { AdministratorList, drawActivityRow, drawUserPicture, showProfile } from './administrator-list.ts';
+import { AdministratorList, drawActivityRow, drawUserPicture } from './administrator-list.ts';
 
 declare module '../../base/views.ts' {
   interface Views {

@@ -1,3 +1,4 @@
+import { drawPersonPicture } from '../../components/member-row.ts';
 import './administrator-list.css';
 import { now } from '../../base/clock.ts';
 import { type Code, sameCode } from '../../base/code.ts';
@@ -5,7 +6,6 @@ import { type Markup, type MarkupValue, markup } from '../../base/markup.ts';
 import type { ViewConfig } from '../../base/panel-lifecycle.ts';
 import type { AnyRecord } from '../../base/record.ts';
 import { dispatch } from '../../base/registry.ts';
-import { openView } from '../../base/views.ts';
 import { getSimpleTime, isWithinLastHour, parseDate } from '../../core/dates.ts';
 import type { SearchAnswer } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
@@ -124,10 +124,6 @@ export function getNewMark(createTime: string): string {
   return time && isWithinLastHour(time, 24) ? '⭐️' : '';
 }
 
-export function showProfile(userObject: Code): void {
-  openView('panelSearchUserProfile', { userObject }, { showRendered: false });
-}
-
 interface RowParts {
   picture?: Markup;
   title: MarkupValue;
@@ -155,5 +151,5 @@ interface PicturedUser {
 
 export function drawUserPicture({ USER_CD, USER_NAME, PICTURE_REFERENCE }: PicturedUser): Markup {
   const image = new User(USER_CD, USER_NAME, PICTURE_REFERENCE).getPicture();
-  return markup`<div class="ux-standard-list-picture user"><img src="${image}" alt="" loading="lazy"></div>`;
+  return drawPersonPicture(image);
 }

@@ -13,9 +13,10 @@ import type { LinkAnswer, LinkPlace, LinkRow } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import { Position } from '../../model/location.ts';
 import type { Params, RequestCallback } from '../../net/request.ts';
+import { showProfile } from '../../shell/open-profile.ts';
 import type { OptionSheetButton } from '../../shell/option-sheet.ts';
 import { ActivityStore } from './activity-store.ts';
-import { AdministratorList, drawActivityRow, getNewMark, showProfile } from './administrator-list.ts';
+import { AdministratorList, drawActivityRow, getNewMark } from './administrator-list.ts';
 
 declare module '../../base/views.ts' {
   interface Views {

@@ -15,9 +15,9 @@ import type { AppDataAnswer, ItemPlace, UserPlace } from '../../core/protocol.ts
 import { text } from '../../core/texts.ts';
 import { getImageUrl } from '../../core/urls.ts';
 import { Position } from '../../model/location.ts';
+import { showProfile } from '../../shell/open-profile.ts';
 import type { TextFieldOption } from '../../toolkit/option-row.ts';
 import { type FilterConfig, StoreFilter } from '../../toolkit/store-filter.ts';
-import { showProfile } from './administrator-list.ts';
 
 const TIMES = ['MODIFY_TIME', 'JOIN_TIME'] as const;
 type Times = Partial<Record<(typeof TIMES)[number], Date>>;

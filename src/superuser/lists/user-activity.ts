@@ -5,8 +5,9 @@ import { parseDate } from '../../core/dates.ts';
 import type { UserActivityRow } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import { shareStore } from '../../model/shared-stores.ts';
+import { showProfile } from '../../shell/open-profile.ts';
 import { ActivityStore } from './activity-store.ts';
-import { AdministratorList, drawActivityRow, drawUserPicture, getNewMark, showProfile } from './administrator-list.ts';
+import { AdministratorList, drawActivityRow, drawUserPicture, getNewMark } from './administrator-list.ts';
 
 declare module '../../base/views.ts' {
   interface Views {
