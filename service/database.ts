@@ -13,7 +13,7 @@ export class Database {
   private tick?: number;
 
   constructor(path: string) {
-    this.file = new BetterSqlite(path);
+    this.file = openFile(path);
     this.file.pragma('journal_mode = WAL');
     this.file.pragma('synchronous = FULL');
     this.file.pragma('foreign_keys = ON');
@@ -101,6 +101,15 @@ export class Database {
         this.file.pragma(`user_version = ${index + 1}`);
       });
     }
+  }
+}
+
+/** The error of SQLite doesn't say which file. */
+function openFile(path: string): BetterSqlite.Database {
+  try {
+    return new BetterSqlite(path);
+  } catch (cause) {
+    throw new Error(`${(cause as Error).message}: ${path}`, { cause });
   }
 }
 

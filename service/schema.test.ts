@@ -3,6 +3,11 @@ import { expect, test } from 'vitest';
 import { Database } from './database.ts';
 import { temporaryFolder } from './testing/client.ts';
 
+test('a database that can’t be opened is named', () => {
+  const folder = temporaryFolder();
+  expect(() => new Database(folder)).toThrow(folder);
+});
+
 test('what goes with a deleted row is found without searching whole tables', () => {
   const db = new Database(join(temporaryFolder(), 'test.sqlite'));
   // People stay, as others' records name them.
