@@ -43,17 +43,24 @@ async function showSearch(): Promise<ViewSearch> {
 const rows = ({ el }: ViewSearch): (string | null)[] =>
   [...el.querySelectorAll('.resultCardTitle')].map(({ textContent }) => textContent);
 
-test('whoever finds nothing without his position reads why, and can allow it', async () => {
+test('whoever finds nothing near him, as nobody knows where he is, reads why, and can allow it', async () => {
   App.config.myPosition = undefined;
   const screen = await showSearch();
   const notice = (): HTMLElement => screen.el.querySelector<HTMLElement>('.placeNotice')!;
   expect(notice().offsetHeight).toBe(0);
+  answer({ ...found, roughPosition: { lat: 52, lng: 9 } } as object);
+  expect(notice().offsetHeight).toBe(0);
+  screen.search('drill');
+  // What is offered everywhere is found.
+  answer(found);
+  expect(notice().offsetHeight).toBeGreaterThan(0);
+  screen.search('saw');
   answer({ object: { searchResults: [], hasMore: false } });
   expect(notice().offsetHeight).toBeGreaterThan(0);
   useDevice(Object.assign(new FakeDevice(), { position: { latitude: 52, longitude: 9 } }));
   press('Use my position');
   const searches = () => client.requests.filter(({ url }) => url === 'search');
-  await until(() => expect(searches()).toMatchObject([{ s: '' }, { pLat: 52, pLng: 9 }]));
+  await until(() => expect(searches()).toMatchObject([{}, {}, {}, { pLat: 52, pLng: 9 }]));
 
   // He has travelled on.
   answer({ object: { searchResults: [], hasMore: false } });

@@ -70,7 +70,7 @@ export class ViewSearch extends Panel {
 
   private kind: Kind = 'item';
   private store!: SearchedItemsStore;
-  /** Says why nothing is found, and asks for the position. */
+  /** Says why nothing is found nearby, and asks for the position. */
   private placeNotice!: Container;
   private bar!: Toolbar;
   private cards!: CardPanel;
@@ -78,6 +78,8 @@ export class ViewSearch extends Panel {
   private hasSearched = false;
   /** Where the user was at the last search. */
   private searchedAt?: LatLng;
+  /** Without that, the service may still know roughly where. */
+  private isPlaceGuessed = false;
   /** The search whose answer counts. */
   private latest?: { searched: string };
 
@@ -261,6 +263,7 @@ export class ViewSearch extends Panel {
   private onAnswer(answer: SearchAnswer, searched: string, isFirst: boolean): void {
     const { success, object, roughPosition } = answer;
     this.hasSearched = true;
+    this.isPlaceGuessed = roughPosition !== undefined;
     if (roughPosition) this.map.setAlternativeLocation(new Position(roughPosition.lat, roughPosition.lng));
     if (success) {
       const rows = (object?.searchResults ?? []) as FoundItem[];
@@ -281,9 +284,9 @@ export class ViewSearch extends Panel {
   private showSearched(): void {
     const { activeSearchValue } = this.store;
     const hasFound = this.store.getTotalCount() > 1;
-    const isMissed = !hasFound && this.hasSearched && !this.searchedAt;
+    const isMissed = this.hasSearched && !this.searchedAt && !(hasFound && this.isPlaceGuessed);
     this.placeNotice.setVisible(isMissed);
-    if (isMissed) this.list.scroller.scrollTo({ y: 0 });
+    if (isMissed && !hasFound) this.list.scroller.scrollTo({ y: 0 });
     const key = hasFound ? 'search.resultText' : 'search.resultText.empty';
     this.setTitle(activeSearchValue ? text(key, [activeSearchValue]) : '');
   }
