@@ -72,6 +72,11 @@ test('counts what has happened on the calendar of those who look, for members an
   expect(await stranger!.ask('itemData', request)).toEqual({ success: false, sync: expect.anything() });
   db.run('UPDATE users SET superUser = 1 WHERE userCode = ?', stranger!.userCode);
   expect(await stranger!.ask('itemData', request)).toMatchObject({ success: true, statistics: answer.statistics });
+  await member!.ask('itemUserData', { action: 'delete', itemCode, userCode: member!.userCode });
+  const { statistics } = await owner!.ask('itemData', request);
+  expect(statistics).toMatchObject({
+    itemUsers: [{ hasLeft: false }, { name: 'member', hasData: true, hasLeft: true }],
+  });
   db.run("UPDATE items SET config = json_set(config, '$.isApproved', 0)");
   expect((await member!.ask('itemData', request)).success).toBe(false);
 });

@@ -51,7 +51,8 @@ export function countUse(db: Database, { itemCode, createTime }: ItemRow, zone: 
     itemCreateTime: serverTime(createTime),
     itemUsers: members.map((member) => {
       const { userCode, name } = member;
-      return { userCode, name, hasData: isFull(member) || active.has(userCode) };
+      const hasLeft = !isFull(member) && active.has(userCode);
+      return { userCode, name, hasData: isFull(member) || hasLeft, hasLeft };
     }),
     itemActivity: countMessages(db, itemCode, zone),
     itemBookings,

@@ -377,7 +377,8 @@ export interface ItemAnswer extends Answer {
 /** How an item is used and what it costs. Days are those of the clock that was asked for; the lists are in order. */
 export interface ItemStatistics {
   itemCreateTime: ServerTime;
-  itemUsers: { userCode: WireCode; name: string; hasData: boolean }[];
+  /** Former members are among them as long as something is left of them. */
+  itemUsers: { userCode: WireCode; name: string; hasData: boolean; hasLeft?: boolean }[];
   /** How much has happened on a day: "Y-m-d". */
   itemActivity: { date: string; value: number }[];
   itemBookings: CountedBooking[];

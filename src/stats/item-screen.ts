@@ -44,15 +44,17 @@ export abstract class ItemStatisticsScreen extends ViewStatistics {
     if (this.legend) this.addDocked(this.legend);
     super.initComponentContent();
     const figures = this.viewConfig.figures ?? getStoredFigures(itemCode as Code);
-    if (figures) this.showFigures(figures);
-    else this.refreshStatistics();
+    if (figures && this.tryToShow(() => this.showFigures(figures))) return;
+    this.viewConfig.figures = undefined;
+    this.refreshStatistics();
   }
 
   protected override refreshStatistics(done?: () => void): void {
     const { figures, itemObject } = this.viewConfig;
-    if (figures && (checkDemo(true) || now() - figures.refreshDate < NEW)) {
+    const isDemo = checkDemo(true);
+    if (figures && (isDemo || now() - figures.refreshDate < NEW)) {
       this.later(REUSE_DELAY, () => {
-        this.showFigures({ ...figures, refreshDate: now() });
+        this.showFigures(isDemo ? { ...figures, refreshDate: now() } : figures);
         done?.();
       });
       return;

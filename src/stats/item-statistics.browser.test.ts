@@ -54,6 +54,20 @@ test('figures that the device has are shown at once, and never to the next user'
   expect(StoreLocalStorage.getItem(KEY)).toBeUndefined();
 });
 
+test('stored figures that can no longer be drawn are loaded anew', async () => {
+  logIn(1);
+  StoreLocalStorage.applyToItem(KEY, { 7: { userCode: 1, refreshDate: Date.now(), statistics: {} } });
+  const screen = show();
+  answer({
+    statistics: {
+      ...statistics,
+      itemUsers: [{ userCode: 4, name: 'Eva', hasData: true, hasLeft: true }, ...statistics.itemUsers],
+    },
+  } as object);
+  // Who has left is in the charts, but no member.
+  expect(lines(screen)).toContain('Members2');
+});
+
 test('a chosen time begins with the first day of the item at the earliest', async () => {
   logIn(1);
   const screen = show();

@@ -51,11 +51,12 @@ export class ViewItemStatistics extends ItemStatisticsScreen {
 
   protected override renderStatistics(): void {
     const { stats, selection, members } = this;
+    const present = stats.itemUsers.filter(({ hasData, hasLeft }) => hasData && !hasLeft);
     const created = this.getCreateTime();
     const age = getNiceTime(created, undefined, 2, true);
     this.general.setLines([
       [text('item.statistics.item.createTime'), `${formatDate(created, App.config.formatDate)} (${age})`],
-      [text('item.statistics.item.userTotal'), members.length],
+      [text('item.statistics.item.userTotal'), present.length],
     ]);
     const days = completeDateArray2(stats.itemActivity, selection).stats;
     const name = text('item.statistics.itemActivity.title');

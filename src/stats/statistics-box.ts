@@ -28,6 +28,8 @@ export class StatisticsBox extends Container {
     }
     this.el.append(this.lines);
     if (this.chartHeight) this.el.append(this.chartEl);
+    // An empty card says nothing.
+    else this.addCls('isToCome');
   }
 
   setLines(lines: readonly StatisticsLine[]): void {
@@ -39,6 +41,7 @@ export class StatisticsBox extends Container {
       }),
     );
     paintMarks(this.lines);
+    this.removeCls('isToCome');
   }
 
   /** Without one there is nothing to show for the chosen time. */

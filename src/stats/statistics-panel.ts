@@ -5,6 +5,7 @@ import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { openView, type ViewName } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { addDays, getNiceTime, getSimpleTime, startOfDay } from '../core/dates.ts';
+import { logInfo } from '../core/log.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -118,6 +119,17 @@ export abstract class ViewStatistics extends Panel {
     this.drawStatistics();
     this.onResume();
     this.setWaiting(false);
+  }
+
+  /** What an older client has stored may be something else. */
+  protected tryToShow(show: () => void): boolean {
+    try {
+      show();
+      return true;
+    } catch (error) {
+      logInfo('The stored figures cannot be drawn', String(error));
+      return false;
+    }
   }
 
   /** Whether the figures that are there reach back to the first day that is chosen. */

@@ -2,7 +2,6 @@ import { now, today } from '../base/clock.ts';
 import type { Component } from '../base/component.ts';
 import { writeDate } from '../core/date-format.ts';
 import { parseDate, startOfDay } from '../core/dates.ts';
-import { logInfo } from '../core/log.ts';
 import type { ServiceStatistics } from '../core/protocol.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { type StatisticsConfig, ViewStatistics } from '../stats/statistics-panel.ts';
@@ -48,7 +47,9 @@ export abstract class ServiceStatisticsScreen<S extends Figures = ServiceStatist
     this.add(...this.createContent());
     super.initComponentContent();
     this.viewConfig.copy ??= StoreLocalStorage.getItem<Copy<S>>(this.storageKey);
-    if (!this.reachesBack || !this.tryToShow()) this.refreshStatistics();
+    if (this.reachesBack && this.tryToShow(() => this.showCopy())) return;
+    this.viewConfig.copy = undefined;
+    this.refreshStatistics();
   }
 
   /** Nobody waits for a whole year of a large service who looks at a month of it. */
@@ -61,18 +62,6 @@ export abstract class ServiceStatisticsScreen<S extends Figures = ServiceStatist
     return writeDate(this.selection.selectionFrom, 'Y-m-d');
   }
 
-  /** What an older client has stored may be something else. */
-  private tryToShow(): boolean {
-    try {
-      this.showCopy();
-      return true;
-    } catch (error) {
-      logInfo('The stored figures cannot be drawn', String(error));
-      this.viewConfig.copy = undefined;
-      return false;
-    }
-  }
-
   private showCopy(): void {
     this.lastRefreshTime = new Date(this.viewConfig.copy!.refreshDate);
     this.fromDate = startOfDay(parseDate(this.stats.minDate)!);
@@ -80,39 +69,33 @@ export abstract class ServiceStatisticsScreen<S extends Figures = ServiceStatist
   }
 
   protected override refreshStatistics(done?: () => void, all = false): void {
-    const { viewConfig } = this;
-    if (all || !this.reachesBack) viewConfig.copy = undefined;
     StoreLocalStorage.removeItem(this.storageKey);
-    const fromDate = this.getEnd();
-    const firstDay = viewConfig.copy ? (viewConfig.copy.firstDay ?? '') : this.firstChosenDay;
+    const held = all || !this.reachesBack ? undefined : this.viewConfig.copy;
+    const fromDate = held?.statistics.maxDate ?? '';
+    const firstDay = held ? (held.firstDay ?? '') : this.firstChosenDay;
     const params = { action: this.action, ...(this.canAddUp && { fromDate, firstDay }) };
     askAboutService<S>(
       params,
       ({ success, statistics }) => {
         if (this.isDestroyed) return;
-        // What an earlier answer has brought already must not count twice.
-        if (success && statistics && fromDate === this.getEnd()) {
-          this.take(statistics, firstDay);
-          // Earlier days may have been chosen meanwhile.
-          if (this.reachesBack) this.showCopy();
-          else this.refreshStatistics();
-        } else if (!viewConfig.copy) this.onLoadFailed();
+        if (success && statistics) this.take(statistics, firstDay, held);
+        else this.onLoadFailed();
         done?.();
       },
       { blockRequests: true },
     );
   }
 
-  /** Up to where the copy reaches. */
-  private getEnd(): string {
-    return this.viewConfig.copy?.statistics.maxDate ?? '';
-  }
-
-  private take(newer: S, firstDay: string): void {
-    const held = this.canAddUp ? this.viewConfig.copy?.statistics : undefined;
-    const copy = { statistics: held ? this.mergeData(held, newer) : newer, refreshDate: now(), firstDay };
-    this.viewConfig.copy = copy;
-    StoreLocalStorage.setItem(this.storageKey, copy);
+  /** Adds it to the copy that it was asked for, or begins a new one. */
+  private take(newer: S, firstDay: string, held?: Copy<S>): void {
+    // What an earlier answer has brought already must not count twice.
+    if (held && held !== this.viewConfig.copy) return;
+    const statistics = held && this.canAddUp ? this.mergeData(held.statistics, newer) : newer;
+    this.viewConfig.copy = { statistics, refreshDate: now(), firstDay };
+    StoreLocalStorage.setItem(this.storageKey, this.viewConfig.copy);
+    // Earlier days may have been chosen meanwhile.
+    if (this.reachesBack) this.showCopy();
+    else this.refreshStatistics();
   }
 
   /** Adds the rows of a newer answer. */

@@ -74,6 +74,9 @@ class RefreshableStatistics extends ViewAppStatistics {
   override refreshStatistics(done?: () => void, all?: boolean): void {
     super.refreshStatistics(done, all);
   }
+  override showStatistics(): void {
+    super.showStatistics();
+  }
 }
 
 const use = (maxDate: string, appActivity: StatisticsRow[]): object => ({
@@ -142,4 +145,17 @@ test('the last month gets what it will probably still bring; errors are listed b
   );
   expect(rows).toEqual(['SERVER_ERROR often 5', 'CLIENT_ERROR rare 2']);
   expect(screen.el.textContent).toContain('Updated now');
+});
+
+test('the old figures stay until new ones are there', () => {
+  const viewConfig = { selectionFrom: day('2024-05-01'), selectionTo: day('2024-05-01') };
+  const screen = showScreen(RefreshableStatistics, viewConfig);
+  answer(use('7', [row('2024-05-01', 2, 'tablet||iOS')]));
+  screen.setWaiting(true);
+  screen.refreshStatistics(undefined, true);
+  expect(client.requests.at(-1)).toMatchObject({ fromDate: '' });
+  answer({ success: false });
+  expect(screen.isWaiting).toBe(false);
+  screen.showStatistics();
+  expect(words(screen, 'App Activity.')).toContain('2');
 });
