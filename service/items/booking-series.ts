@@ -88,10 +88,19 @@ export function endSeriesBefore(db: Database, { shareCode, timezone }: BookingRo
 export function cutFromSeries(db: Database, booking: BookingRow, time: OccurrenceTime): void {
   const next = nextOccurrence(booking, time.fromDate);
   endSeriesBefore(db, booking, time);
-  if (!next) return;
+  if (next) addRest(db, booking, next);
+}
+
+/** From one time on, a series goes on as a booking of its own: as the one that is handed over. */
+export function continueSeries(db: Database, booking: BookingRow, next: OccurrenceTime): void {
+  endSeriesBefore(db, booking, next);
+  addRest(db, booking, next);
+}
+
+function addRest(db: Database, booking: BookingRow, { fromDate, toDate }: OccurrenceTime): void {
   const { shareCode: _, ...rest } = booking;
-  const closesAt = booking.closesAt === null && booking.closeTime === null ? null : next.toDate;
-  db.insert('bookings', { ...rest, fromDate: next.fromDate, toDate: next.toDate, closeTime: null, closesAt });
+  const closesAt = booking.closesAt === null && booking.closeTime === null ? null : toDate;
+  db.insert('bookings', { ...rest, fromDate, toDate, closeTime: null, closesAt });
 }
 
 function toTime({ index, from, to }: Occurrence): OccurrenceTime {

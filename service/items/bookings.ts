@@ -6,13 +6,13 @@ import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import { type LocalClock, readLocalTime, startOfLocalDay } from '../local-times.ts';
 import { findConflict, isInUse } from './availability.ts';
+import { leaveLaterTimes, withPresentPeople } from './booking-people.ts';
 import { type BookingForm, clockFor, readPeriod } from './booking-period.ts';
 import {
   cutFromSeries,
   endSeriesBefore,
   findNearestOccurrence,
   findOccurrence,
-  nextOccurrence,
   type OccurrenceTime,
   startedOccurrence,
 } from './booking-series.ts';
@@ -50,7 +50,10 @@ type NewBooking = Omit<BookingRow, 'shareCode' | 'closesAt' | 'modifyTime'>;
 
 function insertBooking(db: Database, settings: ItemSettings, booking: NewBooking): number {
   refuseConflict(db, settings, booking);
-  return db.insert('bookings', { ...booking, closesAt: closingTime(settings, booking), modifyTime: seconds() });
+  const row = { ...booking, closesAt: closingTime(settings, booking), modifyTime: seconds() };
+  const shareCode = db.insert('bookings', row);
+  leaveLaterTimes(db, { ...row, shareCode });
+  return shareCode;
 }
 
 /** Changes a booking; of a series one time and all that follow, when the form shows one of them. */
@@ -72,7 +75,7 @@ export function changeBooking(
   const sharing = readSharing(db, membership, withStored(form, stored), booking);
   // A booking that is moved ahead again is open again.
   const closeTime = period.toDate > seconds() && !hasOwnTimes ? null : former.closeTime;
-  const changed = { ...booking, ...period, ...sharing, closeTime };
+  const changed = withPresentPeople(db, { ...booking, ...period, ...sharing, closeTime });
   if (!isChanged(former, changed)) return shareCode;
   refuseLocked(membership);
   refuseBegun(time, membership);
@@ -84,16 +87,21 @@ export function changeBooking(
       return insertBooking(db, membership.settings, { ...rest, createTime: seconds() });
     }
     if (!hasOwnTimes) refuseConflict(db, membership.settings, changed, shareCode);
-    const { settings } = membership;
-    const { fromDate, toDate, interval, interval_end, timezone } = changed;
-    db.run(
-      `UPDATE bookings SET fromDate = ?, toDate = ?, interval = ?, interval_end = ?, timezone = ?, split = ?, info = ?,
-        closeTime = ?, closesAt = ?, modifyTime = ? WHERE shareCode = ?`,
-      ...[fromDate, toDate, interval, interval_end, timezone, changed.split, changed.info],
-      ...[closeTime, closingTime(settings, changed), seconds(), shareCode],
-    );
+    updateBooking(db, membership.settings, changed);
     return shareCode;
   });
+}
+
+function updateBooking(db: Database, settings: ItemSettings, booking: BookingRow): void {
+  const { shareCode, fromDate, toDate, interval, interval_end, timezone, split, splitReceiver, info } = booking;
+  const closesAt = closingTime(settings, booking);
+  db.run(
+    `UPDATE bookings SET fromDate = ?, toDate = ?, interval = ?, interval_end = ?, timezone = ?, split = ?,
+      splitReceiver = ?, info = ?, closeTime = ?, closesAt = ?, modifyTime = ? WHERE shareCode = ?`,
+    ...[fromDate, toDate, interval, interval_end, timezone, split, splitReceiver, info],
+    ...[booking.closeTime, closesAt, seconds(), shareCode],
+  );
+  leaveLaterTimes(db, { ...booking, closesAt });
 }
 
 /** When a booking is and how it repeats is changed as a whole. */
@@ -153,7 +161,7 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
   const booking = getBooking(db, membership, shareCode);
   const { member, isAdmin, settings } = membership;
   if (booking.bookingType !== BOOKED || (booking.userCode !== member.userCode && !isAdmin)) throw new Refused();
-  const now = Math.floor(seconds() / 60) * 60;
+  const now = thisMinute();
   const time = startedOccurrence(booking, now);
   if (!time) throw new Refused();
   // Asked for a second time, since the first answer was lost.
@@ -174,14 +182,9 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
   });
 }
 
-/** Frees what somebody who leaves has booked and not begun to use. */
-export function releaseBookings(db: Database, itemCode: number, userCode: number): void {
-  const sql = 'SELECT * FROM bookings WHERE itemCode = ? AND userCode = ? AND bookingType = ?';
-  for (const booking of db.all<BookingRow>(sql, itemCode, userCode, BOOKED)) {
-    const next = booking.fromDate > seconds() ? { ...booking, index: 0 } : nextOccurrence(booking, seconds());
-    if (next) endSeriesBefore(db, booking, next);
-  }
-  db.change((rev) => noteChange(db, itemCode, rev, 'shares'));
+/** Bookings begin and end with a minute. */
+export function thisMinute(): number {
+  return Math.floor(seconds() / 60) * 60;
 }
 
 /** Whether finished bookings close by themselves has changed. */

@@ -5,7 +5,7 @@ import { type Database, seconds } from '../database.ts';
 import type { SyncRequest } from '../sync-subject.ts';
 import { utcTime } from '../times.ts';
 import { readFlag, readText, readTitle } from './input.ts';
-import { getItem, haveMembershipsChanged, IS_FULL, type MemberRow } from './item.ts';
+import { haveMembershipsChanged, IS_FULL, type MemberRow } from './item.ts';
 import { changeAdmins, linkMembers, unlinkMember, withoutBanned } from './members.ts';
 
 /** People who share several items together: whoever belongs to a group is a member of each of its items. */
@@ -153,7 +153,7 @@ function takeFromGroup(db: Database, userGroupCode: number, write: () => void): 
       const sql = `SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND throughGroup = 1
         AND userCode NOT IN (${GIVEN})`;
       for (const { userCode } of db.all<MemberRow>(sql, itemCode, itemCode)) {
-        unlinkMember(db, getItem(db, itemCode)!, userCode);
+        unlinkMember(db, itemCode, userCode);
       }
     }
   });

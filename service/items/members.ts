@@ -1,19 +1,10 @@
 import { joinConversation, leaveConversation, postArrivals } from '../chat/post.ts';
 import type { Database } from '../database.ts';
-import { releaseBookings } from './bookings.ts';
+import { leaveLaterBookings } from './booking-people.ts';
+import { endUses } from './departures.ts';
 import { introduceMembers } from './introductions.ts';
-import {
-  getItem,
-  getMember,
-  type ItemRow,
-  isFull,
-  type MemberRow,
-  noteChange,
-  settingsOf,
-  tellMembers,
-} from './item.ts';
+import { getItem, getMember, isFull, type MemberRow, noteChange, settingsOf, tellMembers } from './item.ts';
 import { endRecurringCosts } from './recurring-costs.ts';
-import { discardTrip } from './trips.ts';
 
 /** What brings somebody to an item. Invited and accepted from both sides, he shares it. */
 export interface Link {
@@ -121,20 +112,20 @@ export function changeAdmins(db: Database, itemCode: number, changes: AdminChang
 }
 
 /** Takes somebody out of an item. What he has entered so far stays, what would have come from him doesn't come. */
-export function unlinkMember(db: Database, item: ItemRow, userCode: number, banned = false): void {
-  const { itemCode } = item;
+export function unlinkMember(db: Database, itemCode: number, userCode: number, banned = false): void {
   db.change((rev) => {
+    endUses(db, itemCode, userCode);
     const sql = `UPDATE members SET removed = 1, banned = ?, invitation_accepted = 0, request_accepted = 0,
       throughGroup = 0, rev = ?, newsRev = ? WHERE itemCode = ? AND userCode = ? AND removed = 0`;
     if (db.run(sql, banned ? 1 : 0, rev, rev, itemCode, userCode) === 0) return;
-    const settings = settingsOf(item);
+    // The end of a trip has moved the item's meter.
+    const settings = settingsOf(getItem(db, itemCode)!);
     const receivers = settings.valuePricePerReceiver.filter((receiver) => Number(receiver) !== userCode);
     const config = JSON.stringify({ ...settings, valuePricePerReceiver: receivers });
     db.run('UPDATE items SET config = ? WHERE itemCode = ?', config, itemCode);
     leaveConversation(db, itemCode, userCode);
-    releaseBookings(db, itemCode, userCode);
+    leaveLaterBookings(db, itemCode, userCode);
     endRecurringCosts(db, itemCode, userCode);
-    discardTrip(db, itemCode, userCode);
     noteChange(db, itemCode, rev);
   });
 }

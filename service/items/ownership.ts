@@ -2,6 +2,7 @@ import { Refused } from '../calls.ts';
 import { readChatPicture } from '../chat/chat-picture.ts';
 import { EVERYBODY } from '../chat/post.ts';
 import type { Database } from '../database.ts';
+import { endUses } from './departures.ts';
 import {
   getItem,
   getMember,
@@ -63,8 +64,12 @@ export function leaveItems(db: Database, userCode: number): void {
         deleteItem(db, item);
         continue;
       }
-      if (heir !== undefined) switchOwner(db, itemCode, heir);
-      unlinkMember(db, getItem(db, itemCode)!, userCode);
+      if (heir !== undefined) {
+        // Until now the owner was paid for what he used himself.
+        endUses(db, itemCode, userCode);
+        switchOwner(db, itemCode, heir);
+      }
+      unlinkMember(db, itemCode, userCode);
     }
     const left = db.run('DELETE FROM groupUsers WHERE userCode = ?', userCode);
     if (left > 0) db.run('UPDATE clock SET groupsRev = ?', rev);

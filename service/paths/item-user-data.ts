@@ -158,7 +158,7 @@ function end(call: UserCall, userCode: number, banned = false): void {
   if (!item || !member) return;
   if (item.userCode === userCode) throw new Refused();
   if (params.flag('onlyRequest') && member.request_accepted) throw answered(call);
-  unlinkMember(db, item, userCode, banned);
+  unlinkMember(db, itemCode, userCode, banned);
 }
 
 /** Another administrator was faster. */

@@ -1,0 +1,58 @@
+import { BOOKED } from '../../src/model/booking.ts';
+import { type Database, seconds } from '../database.ts';
+import { continueSeries, nextOccurrence } from './booking-series.ts';
+import { getItem, type MemberRow, noteChange, receiversOf, settingsOf } from './item.ts';
+import type { BookingRow } from './lists.ts';
+
+type SharedTime = Pick<BookingRow, 'itemCode' | 'userCode' | 'fromDate' | 'split' | 'splitReceiver'>;
+
+/** Somebody has left: he neither pays nor earns anything for what others have booked for later. */
+export function leaveLaterBookings(db: Database, itemCode: number, userCode: number): void {
+  const sql = `SELECT * FROM bookings WHERE itemCode = ? AND bookingType = ? AND (fromDate > ? OR interval <> 0)
+    AND ? IN (SELECT value FROM json_each(split) UNION ALL SELECT value FROM json_each(splitReceiver))`;
+  const bookings = db.all<BookingRow>(sql, itemCode, BOOKED, seconds(), userCode);
+  if (bookings.length === 0) return;
+  db.change((rev) => {
+    for (const booking of bookings) leaveLaterTimes(db, booking);
+    noteChange(db, itemCode, rev, 'shares');
+  });
+}
+
+/** Of a series that has begun, what was used stays as it is, and the rest becomes a booking of its own. */
+export function leaveLaterTimes(db: Database, booking: BookingRow): void {
+  const next = booking.fromDate > seconds() ? { ...booking, index: 0 } : nextOccurrence(booking, seconds());
+  if (!next) return;
+  const rest = withPresentPeople(db, { ...booking, fromDate: next.fromDate });
+  if (rest.split === booking.split && rest.splitReceiver === booking.splitReceiver) return;
+  if (next.index > 0) {
+    continueSeries(db, rest, next);
+    return;
+  }
+  const sql = 'UPDATE bookings SET split = ?, splitReceiver = ? WHERE shareCode = ?';
+  db.run(sql, rest.split, rest.splitReceiver, booking.shareCode);
+}
+
+/**
+ * What is still to begin is shared without those who have left. Is nobody else there, whoever has booked bears it, and
+ * the money is for who gets it today.
+ */
+export function withPresentPeople<Time extends SharedTime>(db: Database, time: Time): Time {
+  if (time.fromDate <= seconds()) return time;
+  const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 1';
+  const former = new Set(db.all<MemberRow>(sql, time.itemCode).map(({ userCode }) => userCode));
+  const leaveOut = (list: string, others: () => number[]): string => {
+    const codes = JSON.parse(list) as number[];
+    const present = codes.filter((code) => !former.has(code));
+    if (present.length === codes.length) return list;
+    return JSON.stringify(present.length > 0 ? present : others());
+  };
+  const receivers = (): number[] => {
+    const item = getItem(db, time.itemCode)!;
+    return receiversOf(item, settingsOf(item));
+  };
+  return {
+    ...time,
+    split: leaveOut(time.split, () => [time.userCode]),
+    splitReceiver: leaveOut(time.splitReceiver, receivers),
+  };
+}
