@@ -59,13 +59,12 @@ async function* readStranger(request: FastifyRequest, payload: AsyncIterable<Buf
   let [beginning, length, isRefused, isKnown] = ['', 0, false, false];
   for await (const chunk of payload) {
     length += chunk.length;
-    if (length > longestOfStrangers && !isKnown) {
-      isKnown = !isRefused && hasLogIn(request, parse(beginning));
-      isRefused = !isKnown;
+    if (!isKnown && !isRefused) {
+      beginning += chunk.toString('latin1');
+      isKnown = length > longestOfStrangers && hasLogIn(request, parse(beginning));
+      isRefused = length > longestOfStrangers && !isKnown;
     }
-    if (isRefused) continue;
-    if (!isKnown) beginning += chunk.toString('latin1');
-    yield chunk;
+    if (!isRefused) yield chunk;
   }
   if (isRefused) throw refuse(request);
 }
