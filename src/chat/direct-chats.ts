@@ -68,6 +68,7 @@ export class ViewMessagesList extends Panel {
       selectedItemCls: 'selected',
       plugins: [new ListPagingPlugin({ autoPaging: true, showItems: ROWS_PER_PAGE })],
       itemTpl: (data) => drawRow(data as unknown as ChatRow),
+      codeOf: ({ toUserCode }) => toUserCode,
     });
     this.list.addListener('itemtap', (_list, index) => this.onItemtapAction(index));
     this.add(this.list);

@@ -120,6 +120,7 @@ export class PanelItems extends Panel {
       },
       plugins: [new ListPagingPlugin({ autoPaging: true, showItems: ROWS_PER_PAGE })],
       itemTpl: (data) => drawHomeRow(data as unknown as HomeRow),
+      codeOf: (data) => (data as unknown as FoundRow).key ?? data.itemCode,
     });
     this.list.addListener('itemtap', (_list, index, _row, _event, name) => this.onItemTapAction(index, name));
     this.freeItems = new FreeItems(this);

@@ -83,6 +83,7 @@ export class Menu {
       singleSelect: true,
       selectedItemCls: 'selected',
       pressedCls: 'selected',
+      codeOf: ({ code }) => code,
       itemTpl: ({ picRef, userPic, cls, name, newsIndicator }) => markup`
         <span class="renderPicture ${cls}">${
           userPic ? markup`<img src="${picRef}" alt="">` : markup`<span class="menuIcon" data-mask="${picRef}"></span>`
@@ -99,8 +100,7 @@ export class Menu {
   }
 
   refreshMenuList(withBadges: boolean): void {
-    this.store.removeAll();
-    this.store.add(...createEntries(withBadges));
+    this.store.loadRecords(createEntries(withBadges));
     this.markActive();
     if (!withBadges) return;
     const { appBar } = (lookup('viewport').getActiveItem() ?? {}) as { appBar?: unknown };

@@ -250,6 +250,18 @@ describe('a tap', () => {
     await until(() => expect(log.at(-1)).toBe('itemtap 1'));
   });
 
+  it('is for the record that was touched, also when its row looks different and stands elsewhere by then', async () => {
+    list = showList(createRows(30), { codeOf: ({ name }) => name.split(',')[0] });
+    const log = listen();
+    const load = (...names: string[]): void => list.store.loadRecords(names.map((name) => ({ name })));
+    await touch([middle(row(1))]);
+    load('Row 0', 'Another one', 'Row 1, new', 'Row 2');
+    await touch([]);
+    load('Row 0', 'Row 2', 'Another one', 'Row 1, newer');
+    await until(() => expect(log.at(-1)).toBe('itemtap 3'));
+    expect(shownNames()).toEqual(['Row 0', 'Row 2', 'Another one', 'Row 1, newer']);
+  });
+
   it('can come from the keyboard, which reaches every row of a long list', async () => {
     list = showList(createRows(1000));
     const log = listen();
@@ -375,7 +387,7 @@ describe('buttons behind a row', () => {
   it('report their name; those without room stand in a sheet', async () => {
     const showOptionSheet = vi.fn();
     registerFake('controllerViews', { showOptionSheet });
-    list = showList(rows);
+    list = showList(rows, { codeOf: ({ name }) => name });
     const log = listen();
     // By keyboard, since that reaches them as well.
     await userEvent.tab();
@@ -389,6 +401,10 @@ describe('buttons behind a row', () => {
     expect(log.at(-1)).toBe('itemtap 0 pay');
     await userEvent.keyboard('{ArrowRight}{Enter}');
     await until(() => expect(log.at(-1)).toBe('itemtap 0 delete'));
+    // The sheet has stayed open while news came.
+    list.store.loadRecords([{ name: 'Another one' }, ...rows]);
+    config.elements[1]?.handler();
+    expect(log.at(-1)).toBe('itemtap 1 pay');
   });
 });
 

@@ -229,9 +229,10 @@ export class List<R extends AnyRecord = AnyRecord> extends ScrollingView<R> {
   }
 
   private onTapHold(event: GestureEvent): void {
-    const row = (event.target as Element).closest<HTMLElement>('.x-list-item');
-    const record = row && this.getRecord(row);
-    if (!record || this.swipeList.swipeEl || this.getListButton(event.target as Element)) return;
+    const touched = (event.target as Element).closest<HTMLElement>('.x-list-item');
+    const record = touched && this.takeRecord(touched);
+    const row = record && this.getNode(record);
+    if (!row || this.swipeList.swipeEl || this.getListButton(event.target as Element)) return;
     this.release();
     if (!this.hasListener('itemtaphold') || !this.onItemTap(row, event)) return;
     // Lifting the finger is no tap then.

@@ -37,10 +37,15 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
   pressedCls = 'x-item-pressed';
   /** Milliseconds before a touched row looks pressed; true is 100. */
   pressedDelay: number | boolean = true;
+  /** By what a record is found again whose screen makes its records anew whenever something has happened. */
+  codeOf?: (data: R['data']) => unknown;
 
   private selection?: SelectionModel<R>;
   private pressed?: HTMLElement;
   private readonly pressing = new DelayedTask();
+  /** A finger lies on a row: what it is about to tap stays there. */
+  private isHeld = false;
+  private isOutdated = false;
   private activeRecord?: R;
   /** The place of the row that has the focus while the rows are drawn anew. */
   private focusedIndex = -1;
@@ -55,8 +60,35 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
   }
 
   protected override onDataChanged(): void {
+    this.isOutdated = this.isHeld;
+    if (this.isHeld) return;
     this.selection?.clearSelections((record) => !this.store.has(record));
     super.onDataChanged();
+  }
+
+  protected override onRecordChanged(record: R): void {
+    if (this.isHeld) this.isOutdated = true;
+    else super.onRecordChanged(record);
+  }
+
+  private letGo(): void {
+    this.isHeld = false;
+    if (this.isOutdated) this.onDataChanged();
+  }
+
+  private findAgain(record: R): R | undefined {
+    const { store, codeOf } = this;
+    if (store.indexOf(record) >= 0 || !codeOf) return record;
+    const code = codeOf(record.data);
+    return store.records.find(({ data }) => codeOf(data) === code);
+  }
+
+  /** The record of a row that was touched, as the store has it by now. */
+  protected takeRecord(row: HTMLElement): R | undefined {
+    const touched = this.getRecord(row);
+    this.letGo();
+    const record = touched && this.findAgain(touched);
+    return record && this.store.indexOf(record) < 0 && row.isConnected ? this.getRecord(row) : record;
   }
 
   // ------------------------------------------------------------------------------------------------- selection
@@ -138,8 +170,15 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
 
   private listenToTaps(el: HTMLElement): void {
     this.listen(el, 'tapstart', (event) => this.onTapStart(event));
-    this.listen(el, 'tapcancel', () => this.release());
-    this.listen(el, 'fingerup', () => this.release());
+    this.listen(el, 'tapcancel', () => {
+      this.release();
+      this.letGo();
+    });
+    this.listen(el, 'fingerup', () => {
+      this.release();
+      // The tap comes first.
+      this.later(0, () => this.letGo());
+    });
     this.listen(el, 'singletap', (event) => this.onTap(event));
   }
 
@@ -155,6 +194,7 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
 
   private onTapStart({ target }: GestureEvent): void {
     this.release();
+    this.isHeld = this.getRow(target as Element) !== undefined;
     const button = this.getListButton(target as Element);
     if (button) {
       this.press(button, 'hit');
@@ -200,9 +240,10 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
       event.stopPropagation();
       return;
     }
-    const row = this.getRow(target);
-    const record = row && this.getRecord(row);
-    if (!record) {
+    const touched = this.getRow(target);
+    const record = touched && this.takeRecord(touched);
+    const row = record && this.getNode(record);
+    if (!row) {
       this.later(TAP_DELAY, () => this.fireEvent('containertap', this, event));
       return;
     }
@@ -218,10 +259,11 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
       // Another tap has led away meanwhile: the way back would stop at a screen that nobody has seen.
       if (screen && viewport?.getActiveView() !== screen) return;
       // The list may have changed since; what was tapped is the record.
-      const node = this.getNode(record);
+      const tapped = this.findAgain(record);
+      const node = tapped && this.getNode(tapped);
       if (!node || !this.onItemTap(node, event)) return;
-      if (name) this.onButtonTap(record, name, event);
-      else if (isSelectable) this.fireEvent('itemtap', this, this.store.indexOf(record), node, event);
+      if (name) this.onButtonTap(tapped, name, event);
+      else if (isSelectable) this.fireEvent('itemtap', this, this.store.indexOf(tapped), node, event);
     });
   }
 
@@ -235,8 +277,10 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
     return true;
   }
 
-  protected onButtonTap(record: R, name: string, event: GestureEvent): void {
-    this.fireEvent('itemtap', this, this.store.indexOf(record), this.getNode(record), event, name);
+  /** What "more" offers may be chosen long after the tap. */
+  protected onButtonTap(tapped: R, name: string, event: GestureEvent): void {
+    const record = this.findAgain(tapped);
+    if (record) this.fireEvent('itemtap', this, this.store.indexOf(record), this.getNode(record), event, name);
   }
 
   // ------------------------------------------------------------------------------------------------------ keys

@@ -54,7 +54,7 @@ export class StoreView<R extends AnyRecord = AnyRecord> extends Container {
       drawAllUpTo: this.drawAllUpTo,
     });
     this.listenTo(this.store, 'datachanged', () => this.onDataChanged());
-    this.listenTo(this.store, 'update', (_store, record) => this.rows.redrawRow(this.getPlace(record as R)));
+    this.listenTo(this.store, 'update', (_store, record) => this.onRecordChanged(record as R));
     this.updateRows(0);
   }
 
@@ -71,6 +71,10 @@ export class StoreView<R extends AnyRecord = AnyRecord> extends Container {
     this.deferEmptyText = false;
     const { length } = this.shown;
     this.updateRows(this.store.getCount() > length ? length : 0);
+  }
+
+  protected onRecordChanged(record: R): void {
+    this.rows.redrawRow(this.getPlace(record));
   }
 
   /** Draws what looks different by now. */

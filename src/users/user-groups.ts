@@ -70,6 +70,7 @@ export class PanelUserGroups extends Panel {
       },
       plugins: [new ListPagingPlugin({ autoPaging: true, showItems: PAGE_SIZE })],
       itemTpl: drawGroup,
+      codeOf: ({ userGroupCode }) => userGroupCode,
     });
     this.list.addListener('itemtap', (_list, index, _row, _event, button) => this.onItemTapAction(index, button));
     this.refreshList();
