@@ -133,14 +133,15 @@ it('logs a failed request without its secrets, and ends a request that nobody an
 });
 
 describe('a blocking request', () => {
-  it('holds the others back until its callback has run, and drops only true repeats', () => {
+  it('holds the others back until its callback has run, and drops only what is repeated', () => {
     const order: string[] = [];
     send('treeData', {
       params: { renewSessionId: true },
       callbackFunction: () => order.push(`answered, sent ${wire.length}`),
     });
-    send('a', { params: { x: 1 } });
+    const first = send('a', { params: { x: 1 } });
     const repeat = send('a', { params: { x: '1' } });
+    pipeline.send({ url: 'a', params: { x: 1 } });
     send('a', { params: { x: 1, y: 2 } });
     send('b', { emergency: true });
     expect(sent()).toEqual(['treeData', 'b']);
@@ -148,7 +149,8 @@ describe('a blocking request', () => {
     expect(order).toEqual(['answered, sent 2']);
     expect(sent()).toEqual(['treeData', 'b', 'a', 'a']);
     answer(2, { success: true });
-    expect(repeat).toEqual([]);
+    // The screen that has asked first may be gone.
+    expect([first, repeat]).toEqual([[], [{ success: true }]]);
   });
 
   it('keeps the order of changes: on, off and on again is on', () => {
@@ -234,12 +236,14 @@ describe('no mask stays up', () => {
     expect([answers, covered.size]).toEqual([expected, 0]);
   });
 
-  it('when a repeat is dropped, except while the first one waits', () => {
+  it('when a repeated request is dropped, except while the other one needs it', () => {
     sendBlocked();
     send('itemData', { wait });
-    send('itemData', { wait: { target: 'row' } as never });
     vi.advanceTimersByTime(300);
     expect([...covered]).toEqual(['form']);
+    send('itemData', { wait: { target: 'row' } as never });
+    vi.advanceTimersByTime(300);
+    expect([...covered]).toEqual(['row']);
     answer(0, { success: true });
     vi.advanceTimersByTime(300);
     answer(1, { success: true });

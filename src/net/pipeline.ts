@@ -64,12 +64,14 @@ export class RequestPipeline {
     return false;
   }
 
-  /** The mask of a dropped repeat goes, unless the request that waits in its place needs it. */
+  /** The mask of a dropped request goes, unless one that waits needs it. */
   private enqueue(request: ServerRequest): void {
-    const twin = this.queue.addRequestToRequestQueue(request);
-    if (!twin || twin === request) return;
-    const shared = this.masked.has(twin) && getTarget(twin) === getTarget(request);
-    if (!shared) this.uncover(request);
+    const dropped = this.queue.addRequestToRequestQueue(request);
+    if (!dropped) return;
+    const isShared = this.queue.requestQueue.some(
+      (waiting) => this.masked.has(waiting) && getTarget(waiting) === getTarget(dropped),
+    );
+    if (!isShared) this.uncover(dropped);
   }
 
   private uncover(request: ServerRequest): void {

@@ -33,17 +33,22 @@ export class RequestQueue {
   }
 
   /**
-   * A repeat of a request that waits already is dropped: the answer goes to the one that waits. Once another one to the
-   * same path waits behind that, it is no repeat: somebody has switched on, off and on again. Answers the request that is
-   * in the queue now.
+   * Of a request and its repeat only one waits, and its caller hears the answer: the later one, since the screen that has
+   * asked first may be gone. Once another one to the same path waits behind that, it is no repeat: somebody has switched
+   * on, off and on again. Answers the request that was dropped.
    */
-  addRequestToRequestQueue(request: ServerRequest): ServerRequest {
-    const last = this.requestQueue.findLast(({ url }) => url === request.url);
+  addRequestToRequestQueue(request: ServerRequest): ServerRequest | undefined {
+    const index = this.requestQueue.findLastIndex(({ url }) => url === request.url);
+    const last = this.requestQueue[index];
     const isSame = (other: ServerRequest): boolean =>
       other.file === request.file && this.compareRequests(other, request) && this.compareRequests(request, other);
-    if (last && isSame(last)) return last;
-    this.requestQueue.push(request);
-    return request;
+    if (!last || !isSame(last)) {
+      this.requestQueue.push(request);
+      return undefined;
+    }
+    if (last.callbackFunction && !request.callbackFunction) return request;
+    this.requestQueue[index] = request;
+    return last;
   }
 
   processRequestQueue(): void {
