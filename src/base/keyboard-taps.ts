@@ -28,6 +28,11 @@ function onClick(event: MouseEvent): void {
   if (isHandled) event.preventDefault();
 }
 
+/** With these keys, arrows and signs belong to the browser: they lead back or zoom. */
+export function isShortcut({ altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return altKey || ctrlKey || metaKey;
+}
+
 let isKeyLast = false;
 
 /**

@@ -1,5 +1,6 @@
 import { endSignal } from './end-signal.ts';
 import type { GestureEvent } from './gestures.ts';
+import { isShortcut } from './keyboard-taps.ts';
 import { scrollsNatively } from './native-scroll.ts';
 import type { Scroller } from './scroller.ts';
 
@@ -151,7 +152,7 @@ function listenToKeys(scroller: Scroller, signal: AbortSignal): void {
 
 /** What the arrows and the keys for pages do, unless they mean something else where the focus is. */
 export function scrollByKey(scroller: Scroller, event: KeyboardEvent): void {
-  if (event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+  if (event.defaultPrevented || isShortcut(event) || event.shiftKey) return;
   if (isKeyOfField(event)) return;
   const way = keyDistance(event.key, scroller);
   if (!way || !scroller.canStep(way)) return;

@@ -68,9 +68,14 @@ export class DragBack {
   }
 
   private release(offset: number, closes: boolean): void {
-    this.start = undefined;
-    this.details.removeCls('isDragged');
+    this.stop();
     if (closes) this.close(offset);
     else this.details.slide(offset, 0, SNAP_TIME);
+  }
+
+  /** The details go by other means. */
+  stop(): void {
+    this.start = undefined;
+    this.details.removeCls('isDragged');
   }
 }

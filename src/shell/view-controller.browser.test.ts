@@ -7,7 +7,7 @@ import './menu-toolbar.ts';
 import type { Anim } from '../base/animation.ts';
 import type { PanelLifecycle, ViewConfig } from '../base/panel-lifecycle.ts';
 import { lookup, register } from '../base/registry.ts';
-import { swipe } from '../base/testing/finger.ts';
+import { swipe, touch } from '../base/testing/finger.ts';
 import { registerFakeView } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { openViewByName } from '../base/views.ts';
@@ -236,6 +236,19 @@ describe('a screen', () => {
     expect(getShown()).toBe(screen);
     await swipe([10, 300], [30, 300], [100, 300], [200, 300]);
     await sees('panelItems');
+  });
+
+  it('that goes back while a finger draws it away leaves the one below in its place', async () => {
+    viewport.initMenu(true);
+    show('panelA', forward);
+    await activated('panelA');
+    await touch([[10, 300]], [[30, 300]], [[60, 300]]);
+    views.onExternalBackAction();
+    await sees('panelItems');
+    await touch([[160, 300]], []);
+    const { el } = viewport.getActiveItem() as PanelLifecycle;
+    await until(() => expect(el.getAnimations()).toEqual([]));
+    expect([el.getBoundingClientRect().left, viewport.appContainer.hidden]).toEqual([0, true]);
   });
 
   it('is the one tapped first when two taps come at once, also on the way back', async () => {

@@ -124,6 +124,7 @@ export class Viewport extends CardPanel {
     const duration = from > 0 ? DRAGGED_DURATION : SLIDE_DURATION;
     if (anim && !skipCheck && !this.mayCloseDetails(anim, from, duration)) return;
 
+    this.dragBack.stop();
     const close = (): void => {
       appContainer.close();
       this.showPlace();

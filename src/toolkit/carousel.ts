@@ -1,3 +1,4 @@
+import { isShortcut } from '../base/keyboard-taps.ts';
 import './carousel.css';
 import type { Component } from '../base/component.ts';
 import type { GestureEvent } from '../base/gestures.ts';
@@ -216,7 +217,7 @@ export class Carousel extends PanelLifecycle {
   private onKey(event: KeyboardEvent): void {
     const [back, forth] = this.direction === 'horizontal' ? ['ArrowLeft', 'ArrowRight'] : ['ArrowUp', 'ArrowDown'];
     const isTyping = (event.target as Element).matches('input, textarea, [role="slider"]');
-    if (event.defaultPrevented || isTyping || (event.key !== back && event.key !== forth)) return;
+    if (event.defaultPrevented || isShortcut(event) || isTyping || (event.key !== back && event.key !== forth)) return;
     event.preventDefault();
     this.step(event.key === forth ? 1 : -1);
   }

@@ -1,5 +1,6 @@
 import { cssUrl } from '../base/dom.ts';
 import { cancelGestures, type GestureEvent } from '../base/gestures.ts';
+import { isShortcut } from '../base/keyboard-taps.ts';
 import type { AnyRecord } from '../base/record.ts';
 import { dispatch } from '../base/registry.ts';
 import type { Scroller } from '../base/scroller.ts';
@@ -149,6 +150,7 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
 
   /** With the keyboard the buttons are reached from their row, and left for it. */
   onKeyDown(event: KeyboardEvent): void {
+    if (isShortcut(event)) return;
     const target = event.target as HTMLElement;
     const record = this.list.getRecord(target);
     const isRow = target.matches('.x-list-item');

@@ -1,5 +1,6 @@
 import { DelayedTask } from '../base/delayed-task.ts';
 import type { GestureEvent } from '../base/gestures.ts';
+import { isShortcut } from '../base/keyboard-taps.ts';
 import type { AnyRecord } from '../base/record.ts';
 import { registered } from '../base/registry.ts';
 import { type SelectionConfig, type SelectionEvents, SelectionModel } from './selection-model.ts';
@@ -312,7 +313,7 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
 
   protected onKeyDown(event: KeyboardEvent): void {
     const row = event.target as HTMLElement;
-    if (!row.matches('.x-list-item') || event.altKey || event.ctrlKey || event.metaKey) return;
+    if (!row.matches('.x-list-item') || isShortcut(event)) return;
     const index = indexOfRow(row);
     const last = this.shown.length - 1;
     let next = { ArrowUp: index - 1, ArrowDown: index + 1, Home: 0, End: last }[event.key];

@@ -1,3 +1,4 @@
+import { isShortcut } from '../base/keyboard-taps.ts';
 import './slider.css';
 import { Component } from '../base/component.ts';
 import { Draggable, type DragShift } from '../base/draggable.ts';
@@ -92,7 +93,7 @@ export abstract class SliderBase extends Field {
 
   private onKey(thumb: Thumb, event: KeyboardEvent): void {
     const steps = KEYS[event.key];
-    if (steps === undefined || !this.isUsable()) return;
+    if (steps === undefined || isShortcut(event) || !this.isUsable()) return;
     event.preventDefault();
     this.onThumbKey(thumb, this.constrain(thumb.value + steps * this.increment));
   }

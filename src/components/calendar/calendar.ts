@@ -1,3 +1,4 @@
+import { isShortcut } from '../../base/keyboard-taps.ts';
 import './calendar.css';
 import { today } from '../../base/clock.ts';
 import type { Code } from '../../base/code.ts';
@@ -332,7 +333,7 @@ export class Calendar extends Component {
   private onKeyDown(event: KeyboardEvent): void {
     const { grid } = this;
     const day = this.getDay(event.target);
-    if (!grid || !day || event.altKey || event.ctrlKey || event.metaKey) return;
+    if (!grid || !day || isShortcut(event)) return;
     if (event.key === 'Enter' || event.key === ' ') this.pick(day);
     else if (event.key in KEYS) this.goTo(KEYS[event.key]?.(day, grid.indexOf(day) % 7) ?? day);
     else return;

@@ -1,3 +1,4 @@
+import { isShortcut } from '../../base/keyboard-taps.ts';
 import './picture-crop.css';
 import { Button } from '../../base/button.ts';
 import type { GestureEvent } from '../../base/gestures.ts';
@@ -144,6 +145,7 @@ export class ViewPictureCrop extends Sheet {
   }
 
   private onKey(event: KeyboardEvent): void {
+    if (isShortcut(event)) return;
     const way = ARROWS[event.key];
     if (way) this.moveBy(...way);
     else if (event.key === '+') this.zoomBy(2 * STEP);
