@@ -58,6 +58,8 @@ const STEP = 10;
 const MOST_GAPS = 10;
 const WHEEL_DELAY = 300;
 
+const HINT = 'periodPicker';
+
 /** Chooses when something begins and ends, next to what is booked already. */
 export class CalendarTimePicker extends Sheet {
   declare readonly Events: PeriodPickerEvents;
@@ -160,6 +162,7 @@ export class CalendarTimePicker extends Sheet {
     if (getDemoConfig('viewSheetCalendar')) return;
     const band = (): HTMLElement | null => this.el.querySelector<HTMLElement>('.x-time-picker > .x-picker-global-mask');
     const hint = (number: number, showByEl?: MessageTarget): InstructionMessage => ({
+      messageId: HINT,
       title: { text: textMarkup(`app.demo.viewItemCalendar${number}.title`) },
       text: textMarkup(`app.demo.viewItemCalendar${number}.msg`),
       showByEl,
@@ -170,6 +173,12 @@ export class CalendarTimePicker extends Sheet {
       defaults: { highlight: 'box', ui: 'confirm' },
       messages: [hint(1), hint(2, { fn: band }), hint(3, this.to)],
     });
+  }
+
+  /** What explains the sheet goes with it. */
+  override hide(...details: Parameters<Sheet['hide']>): this {
+    dispatch({ controller: 'controllerInstructions', action: 'hideMessage', id: HINT });
+    return super.hide(...details);
   }
 
   // ------------------------------------------------------------------------------------------------- the period
