@@ -4,6 +4,7 @@ import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import type { ItemEntry, SyncEnvelope } from '../core/protocol.ts';
 import { loadTexts } from '../core/testing/texts.ts';
+import { stores } from '../model/list-stores.ts';
 import { Messages } from '../model/messages.ts';
 import { searchEverything } from './home-search.ts';
 import { searchPeriod } from './item-search.ts';
@@ -149,6 +150,17 @@ test.each([
 ])('%s', (_rule, searched, item, expected) => {
   load(item);
   expect(search(searched)).toEqual(expected ? [expected] : []);
+});
+
+test('people stand from A to Z, however many pages there are', () => {
+  const names = Array.from({ length: 60 }, (_, index) => `Ann ${String((index * 7) % 60).padStart(2, '0')}`);
+  const modifiedObjects = names.map((name, index) => ({ ...PEOPLE[0]!, userCode: 100 + index, name }));
+  const object = { modifiedObjects, deletedObjects: [], userGroups: {} };
+  lookup('TreeStore').initTree({ force: true, data: [{ code: 2, object }] as unknown as SyncEnvelope['data'] });
+  const list = stores.MessagesList;
+  list.initData(undefined, searchEverything('ann'));
+  while (list.hasMore) list.nextPage();
+  expect(list.records.map(({ data }) => data.name)).toEqual(names.sort());
 });
 
 test('a change of the item is found at once', () => {

@@ -25,12 +25,14 @@ export interface PersonRow {
 export function* searchEverything(searchText: string): Generator<FoundRow | PersonRow, void, void> {
   const searchInstance = new SearchHelper({ searchText });
   const tree = lookup('TreeStore');
+  const sorter = '98_';
   for (const part of SEARCHED_PARTS) {
     const matches = tree.getItems().flatMap((item) => searchItem(item, part, searchInstance));
     for (const match of matches.sort(newestFirst)) yield createFoundRow(match, searchInstance);
     if (part !== 'item') continue;
-    const people = tree.searchUsers({ searchInstance, sorter: '98_' });
-    yield* sortBy(people, [{ property: 'name' }]).map((person) => ({ ...person, key: `user ${person.userCode}` }));
+    const people = sortBy(tree.searchUsers({ searchInstance, sorter }), [{ property: 'name' }]);
+    // The list keeps them in this order, however many pages there are.
+    yield* people.map((person) => ({ ...person, key: `user ${person.userCode}`, sorter, sorter2: person.name }));
   }
 }
 
