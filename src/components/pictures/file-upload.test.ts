@@ -6,7 +6,7 @@ import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
 import { FakeDevice } from '../../core/testing/fake-device.ts';
 import { ImageClass } from '../../model/image.ts';
 import type { ClientAnswer, ServerRequest } from '../../net/request.ts';
-import { uploadPicture, uploadPictures } from './file-upload.ts';
+import { chooseFile, uploadPicture, uploadPictures } from './file-upload.ts';
 
 const sent: { fields: Record<string, unknown>; file?: Blob; answer: (answer: ClientAnswer) => void }[] = [];
 const showMessages = vi.fn();
@@ -99,6 +99,18 @@ test('jobs side by side hear of their own pictures, and keep their own action', 
       ['first', 'insert', false],
     ]),
   );
+});
+
+test('on a phone, a picture is taken or chosen', async () => {
+  const phone = new FakeDevice();
+  phone.picture = { file: new File(['x'], 'boat.jpg'), source: 'file:///boat.jpg' };
+  useDevice(phone);
+  registerFake('controllerApp', { showWait() {}, hideWait() {} });
+  registerFake('controllerViews', {
+    showOptionSheet: ({ config }) => (config.elements[0] as { handler: () => void }).handler(),
+  });
+  const picture = await new Promise<ImageClass>((callback) => chooseFile({ callback }));
+  expect(picture.getSource(false)).toBe('file:///boat.jpg');
 });
 
 describe('a phone sends the file itself', () => {

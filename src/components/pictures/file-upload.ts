@@ -4,6 +4,7 @@ import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import type { DevicePicture } from '../../core/device/bridge.ts';
 import { device } from '../../core/device/device.ts';
+import '../../core/device-controller.ts';
 import { logDebug, logError, logInfo } from '../../core/log.ts';
 import { text } from '../../core/texts.ts';
 import { getUrl } from '../../core/urls.ts';

@@ -5,6 +5,7 @@ import type { GestureEvent } from '../../base/gestures.ts';
 import { dispatch } from '../../base/registry.ts';
 import { registerView } from '../../base/views.ts';
 import { device } from '../../core/device/device.ts';
+import '../../core/device-controller.ts';
 import type { DeviceOrientation } from '../../core/device-controller.ts';
 import { getStartOptions } from '../../core/local-config.ts';
 import { text } from '../../core/texts.ts';
