@@ -108,7 +108,7 @@ export function getSimpleTime(date: Date, options: SimpleTimeOptions = {}): stri
   }
   if (isYesterday(date)) return withTime(text('date.yesterday'), ', ', options.yesterdayTime || showTime);
   if (isTomorrow(date)) return withTime(text('tomorrow'), ', ', options.tomorrowTime || showTime);
-  if (options.week && date > addDays(startOfDay(today()), -6)) {
+  if (options.week && date > startOfDay(addDays(today(), -6))) {
     return withTime(getWrittenDay(date, options.shortStyle), ', ', options.yesterdayTime || showTime);
   }
   return withTime(writeDay(date, options), ' ');

@@ -71,7 +71,7 @@ test('stored figures that can no longer be drawn are loaded anew', async () => {
 test('a chosen time begins with the first day of the item at the earliest', async () => {
   logIn(1);
   const screen = show();
-  const created = addDays(startOfDay(today()), -3);
+  const created = startOfDay(addDays(today(), -3));
   answer({
     statistics: { ...statistics, itemCreateTime: created.toISOString().slice(0, 19).replace('T', ' ') },
   } as object);

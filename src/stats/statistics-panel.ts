@@ -46,7 +46,7 @@ export abstract class ViewStatistics extends Panel {
   /** Something is drawn that has to be loaded first. */
   hasCharts = true;
   /** The days to choose from begin with this one. */
-  fromDate = addDays(startOfDay(today()), -DEFAULT_DAYS);
+  fromDate = startOfDay(addDays(today(), -DEFAULT_DAYS));
   lastRefreshTime?: Date;
 
   private bar!: Toolbar;
@@ -66,7 +66,7 @@ export abstract class ViewStatistics extends Panel {
   protected override initComponent(): void {
     super.initComponent();
     const { displayRange, viewConfig } = this;
-    viewConfig.selectionFrom ??= addDays(startOfDay(today()), -DEFAULT_DAYS);
+    viewConfig.selectionFrom ??= startOfDay(addDays(today(), -DEFAULT_DAYS));
     viewConfig.selectionTo ??= startOfDay(today());
     this.bar = Toolbar.create({
       left: [createBackButton(() => this.onBackAction())],
