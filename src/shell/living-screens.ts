@@ -27,10 +27,11 @@ export class LivingScreens {
     return kept;
   }
 
-  /** A sheet that is just closing ends first. */
+  /** A sheet or a window that is just closing ends first, also one that is the frame around the screen. */
   private getKept(viewName: string): PanelLifecycle | undefined {
     const screen = this.screens.get(viewName);
-    if (screen?.hidden && screen.floating) runningAnimation(screen.el)?.finish();
+    const floating = screen?.floating ? screen : screen?.owner;
+    if (screen?.hidden && floating?.floating) runningAnimation(floating.el)?.finish();
     return this.screens.get(viewName);
   }
 

@@ -5,6 +5,7 @@ import '../net/tree.ts';
 import './instruction-queue.ts';
 import './menu-toolbar.ts';
 import type { Anim } from '../base/animation.ts';
+import { Component } from '../base/component.ts';
 import type { PanelLifecycle, ViewConfig } from '../base/panel-lifecycle.ts';
 import { lookup, register } from '../base/registry.ts';
 import { swipe, touch } from '../base/testing/finger.ts';
@@ -380,6 +381,22 @@ it('a sheet and a window over the page take as much of it as the browser’s win
   views.onExternalBackAction();
   await until(() => expect(widths()).toEqual([undefined, undefined]));
 });
+
+it.each(['panelPopUp', 'panelWindow'])(
+  '%s comes with its content when it is opened again while it closes',
+  async (view) => {
+    show(view);
+    await until(() => expect(document.getElementById(view)).not.toBeNull());
+    const first = Component.of(document.getElementById(view));
+    first?.hide();
+    show(view);
+    await until(() => expect(first?.isDestroyed).toBe(true));
+    await until(() => expect(document.querySelectorAll('.x-floating')).toHaveLength(1));
+    expect(document.getElementById(view)).not.toBeNull();
+    views.onExternalBackAction();
+    await until(() => expect(document.querySelectorAll('.x-floating')).toHaveLength(0));
+  },
+);
 
 it('the back button closes what lies on top, then goes back', async () => {
   show('panelA', forward);
