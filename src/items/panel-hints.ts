@@ -49,7 +49,7 @@ export function showInvitationHints(item: Item, parts: ReadonlyMap<PanelPart, Co
   show([
     hint(markup`${textMarkup(what)} ${textMarkup('app.demo.viewItem1.msg')}`, parts.get('accept'), 'box'),
     hint(textMarkup('app.demo.viewItem11.msg'), parts.get('delete'), 'box'),
-    hint(textMarkup('app.demo.viewItem12.msg'), parts.get('abuse')),
+    hint(textMarkup('app.demo.viewItem12.msg'), parts.get('abuse'), 'box'),
     hint(textMarkup('app.demo.viewItem13.msg'), info),
   ]);
 }
