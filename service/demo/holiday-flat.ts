@@ -50,18 +50,21 @@ export function tellHolidayFlat(db: Database, household: Household): void {
   flat.pay([-HISTORY + 1, 9], anna, 84, 'Heating and water', { interval: MONTHLY, savings: 1 });
   flat.pay([-HISTORY + 2, 9], mia, 79.5, 'Electricity and internet', { interval: MONTHLY, savings: 1 });
   let day = -HISTORY + 5;
+  let free = 4;
   for (let stay = 0; ; stay++) {
     const [guest, nights, pause, info] = STAYS[stay % STAYS.length]!;
     const end = day + nights;
     if (end > -4) break;
     const user: User = household[guest];
-    flat.book([day - 4, 19], user, [day, 15], [end, 11], info);
+    // Everything is told in its order: the purchases after the last stay come first.
+    flat.book([day - Math.min(4, free - 1), 19], user, [day, 15], [end, 11], info);
     flat.pay([end, 12], user, 25 + 4 * nights, 'Cleaning', { savings: 1 });
     if (stay % 2 === 0) {
       const [buyer, value, thing] = PURCHASES[(stay / 2) % PURCHASES.length]!;
       flat.pay([end + 1, 17], household[buyer], value, thing, { savings: 1 });
     }
     day = end + pause;
+    free = pause;
   }
   flat.read();
   const userCodes = [mia, anna, ben].map(({ userCode }) => userCode);

@@ -38,4 +38,12 @@ test('the demonstration shows a household that uses its items now', async () => 
   expect(conversations.filter(({ badges }) => badges > 0).length).toBeGreaterThanOrEqual(2);
   const said = conversations.flatMap(({ messages }) => [...messages.values()]);
   expect(said.every(({ createTime }) => Date.parse(`${createTime}Z`) <= Date.now())).toBe(true);
+  const channels = new Map<string, number>();
+  const all = app.service.db.all<{ channel: string; createTime: number }>('SELECT * FROM messages ORDER BY chatCode');
+  const early = all.filter(({ channel, createTime }) => {
+    const before = channels.get(channel) ?? 0;
+    channels.set(channel, createTime);
+    return createTime < before;
+  });
+  expect(early, 'everything is told in its order').toEqual([]);
 }, 60_000);
