@@ -53,6 +53,8 @@ test('rows are sorted by what was said last, on the clock of the device', () => 
 
 test.each([
   ['You have been invited', createItem(10, { invitation_accepted: false })],
+  // Nobody can use it yet.
+  ['You have been invited', createItem(10, { invitation_accepted: false }, 0)],
   ['Request sent', createItem(10, { request_accepted: false })],
   ['Not approved', createItem(10, {}, 2)],
 ])('what keeps the user from the item stands in place of the chat: %s', (text, item) => {

@@ -83,9 +83,9 @@ function createRow(item: Item): ItemRow {
 
 /** Why the item can't be used by the user at all; it stands in the place of the newest message. */
 function getObstacle(item: Item): string | undefined {
-  if (item.isAvailable()) return item.invitation_accepted ? undefined : text('app.demo.viewItem11.title');
   if (!item.request_accepted) return text('request.pending');
-  return item.getConfig('isApproved') === 2 ? text('item.approval.status.2.statusText') : undefined;
+  if (!item.isAvailable() && item.getConfig('isApproved') === 2) return text('item.approval.status.2.statusText');
+  return item.invitation_accepted ? undefined : text('app.demo.viewItem11.title');
 }
 
 function isBookable(item: Item): boolean {
