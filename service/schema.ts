@@ -669,4 +669,9 @@ export const schema: readonly string[] = [
   -- What somebody has done is counted for many people at once.
   CREATE INDEX eventsByUserAndType ON events (userCode, type, createTime);
   `,
+  `
+  -- When the user has read it: his other devices then hear of it.
+  ALTER TABLE conversations ADD COLUMN readRev INTEGER NOT NULL DEFAULT 0;
+  CREATE INDEX conversationsByReading ON conversations (userCode, readRev);
+  `,
 ];

@@ -15,6 +15,7 @@ export interface ConversationRow {
   newest: number;
   readUpTo: number;
   joinRev: number;
+  readRev: number;
 }
 
 /** Which messages of a conversation: those between two chat codes, or the newest of these. */

@@ -19,6 +19,7 @@ export function messagesEntries(db: Database, request: SyncRequest): SyncEntry[]
   const { since, messagesSince, older, tempKey } = request;
   const history: Conversations = {};
   const news: Conversations = {};
+  const readElsewhere: Conversations = {};
   const asked = findConversation(db, request);
   // Also without any message: the client learns that there are no more.
   if (older && asked) history[nameOf(asked)] = readConversation(db, asked, { before: older.before, limit: PAGE });
@@ -32,6 +33,7 @@ export function messagesEntries(db: Database, request: SyncRequest): SyncEntry[]
     if (hasJoined) add(db, history, row, { before: row.readUpTo + 1, limit: FIRST });
     const after = Math.max(messagesSince, hasJoined ? row.readUpTo : 0);
     add(db, news, row, { after, except: tempKey?.newKey });
+    if (row.readRev > since) readElsewhere[nameOf(row)] = countKnown(db, row, after);
   }
 
   const key = newestChatCode(db);
@@ -40,6 +42,7 @@ export function messagesEntries(db: Database, request: SyncRequest): SyncEntry[]
     const read = Object.entries(history).map(([name, conversation]) => [name, { ...conversation, badges: 0 }]);
     entries.push({ code: 3, object: { newMessages: Object.fromEntries(read), key, oldMessages: true } });
   }
+  if (!isEmpty(readElsewhere)) entries.push({ code: 3, object: { newMessages: readElsewhere, key } });
   if (!isEmpty(news) || tempKey) entries.push({ code: 3, object: { newMessages: news, key, tempKey } });
   return entries;
 }
@@ -50,6 +53,13 @@ export function readMessagesEntry(db: Database, { userCode, since }: SyncRequest
   const sql = 'SELECT chatCode FROM messages WHERE fromUserCode = ? AND readRev > ? ORDER BY chatCode';
   const read = db.all<MessageRow>(sql, userCode, since).map(({ chatCode }) => chatCode);
   return read.length > 0 ? [{ code: 4, object: read }] : [];
+}
+
+/** Without messages, a conversation tells how many are still to be read of those that the client has. */
+function countKnown(db: Database, row: ConversationRow, after: number): Conversation {
+  const conversation = readConversation(db, row, { after: Math.max(after, row.readUpTo) });
+  const coming = conversation.messages.filter(({ fromUserCode }) => fromUserCode !== row.userCode).length;
+  return { ...conversation, badges: conversation.badges - coming, messages: [] };
 }
 
 function add(db: Database, conversations: Conversations, row: ConversationRow, range: Range): void {
@@ -77,8 +87,9 @@ function findConversation(db: Database, { userCode, older }: SyncRequest): Conve
 function changedConversations(db: Database, { userCode, since, messagesSince }: SyncRequest): ConversationRow[] {
   if (since === 0) return db.all<ConversationRow>('SELECT * FROM conversations WHERE userCode = ?', userCode);
   const sql = `SELECT * FROM conversations WHERE userCode = ? AND newest > ?
-    UNION SELECT * FROM conversations WHERE userCode = ? AND joinRev > ?`;
-  return db.all<ConversationRow>(sql, userCode, messagesSince, userCode, since);
+    UNION SELECT * FROM conversations WHERE userCode = ? AND joinRev > ?
+    UNION SELECT * FROM conversations WHERE userCode = ? AND readRev > ?`;
+  return db.all<ConversationRow>(sql, userCode, messagesSince, userCode, since, userCode, since);
 }
 
 function isEmpty(conversations: Conversations): boolean {

@@ -42,6 +42,20 @@ test('a message is confirmed once, however often it is sent, and its sender hear
   expect(anna.tree.syncTime, 'nothing new to read is no change').toBe(syncTime);
 });
 
+test('what somebody has read on one device is read on the others', async () => {
+  const { mia, anna, itemCode } = await gather();
+  const name = `${itemCode}||1`;
+  await mia.ask('chatDataUser', { action: 'insert', itemCode, chatUserCode: 1, message: 'Hello' });
+  await anna.ask('treeData');
+  expect(anna.tree.conversations.get(name)?.badges).toBeGreaterThan(0);
+  await anna.send('chatDataUser', { action: 'pullUnReadMessages', itemCode, chatUserCode: 1 });
+  await anna.ask('treeData');
+  expect(anna.tree.conversations.get(name)?.badges).toBe(0);
+  const { syncTime } = anna.tree;
+  expect(synced(await anna.ask('treeData'), 3), 'told once').toBeUndefined();
+  expect(anna.tree.syncTime).toBe(syncTime);
+});
+
 test('a conversation begins with what is new in it, and older messages come when they are asked for', async () => {
   const { mia, anna, itemCode } = await gather();
   for (let count = 1; count <= 75; count++) {

@@ -66,15 +66,22 @@ function showToEverybody(db: Database, itemCode: number, chatCode: number): void
   db.run('UPDATE conversations SET newest = ? WHERE itemCode = ? AND otherCode = ?', chatCode, itemCode, EVERYBODY);
 }
 
-/** Somebody has read a conversation so far. Of two people, the other one hears of it. */
+/** Somebody has read a conversation so far: his other devices hear of it and, of two people, the other one. */
 export function readMessages(db: Database, itemCode: number, userCode: number, otherCode: number): void {
-  const sql = 'UPDATE conversations SET readUpTo = newest WHERE userCode = ? AND itemCode = ? AND otherCode = ?';
-  db.run(sql, userCode, itemCode, otherCode);
-  if (otherCode === EVERYBODY) return;
-  const unread = 'channel = ? AND fromUserCode = ? AND readRev IS NULL';
+  const own = 'userCode = ? AND itemCode = ? AND otherCode = ?';
   const channel = channelOf(itemCode, userCode, otherCode);
-  if (!db.get(`SELECT 1 FROM messages WHERE ${unread} LIMIT 1`, channel, otherCode)) return;
-  db.change((rev) => db.run(`UPDATE messages SET readRev = ? WHERE ${unread}`, rev, channel, otherCode));
+  const unread = `SELECT 1 FROM messages WHERE channel = ? AND fromUserCode <> ?
+    AND chatCode > (SELECT readUpTo FROM conversations WHERE ${own}) LIMIT 1`;
+  if (!db.get(unread, channel, userCode, userCode, itemCode, otherCode)) {
+    db.run(`UPDATE conversations SET readUpTo = newest WHERE ${own}`, userCode, itemCode, otherCode);
+    return;
+  }
+  db.change((rev) => {
+    db.run(`UPDATE conversations SET readUpTo = newest, readRev = ? WHERE ${own}`, rev, userCode, itemCode, otherCode);
+    if (otherCode === EVERYBODY) return;
+    const sql = 'UPDATE messages SET readRev = ? WHERE channel = ? AND fromUserCode = ? AND readRev IS NULL';
+    db.run(sql, rev, channel, otherCode);
+  });
 }
 
 function toRow(db: Database, { itemCode, fromUserCode, toUserCode, text, object, createTime }: NewMessage) {

@@ -139,12 +139,13 @@ export class TestConversation {
     this.messages = new Map(messages.map((message) => [message.chatCode, message]));
   }
 
-  add({ hasMore, messages }: Conversation, isOld: boolean, myCode: number): void {
+  add({ badges, hasMore, messages }: Conversation, isOld: boolean, myCode: number): void {
     for (const message of messages) {
       if (!isOld && !this.messages.has(message.chatCode) && message.fromUserCode !== myCode) this.badges++;
       this.messages.set(message.chatCode, message);
     }
     if (isOld) this.hasMore = hasMore;
+    else if (messages.length === 0) this.badges = Math.min(this.badges, badges);
   }
 }
 

@@ -232,6 +232,9 @@ function applyMessages(tree: SyncedTree, entry: MessagesEntry): ChatNews[] {
     if (known && oldMessages) known.setHasMore(received.hasMore);
     const conversation = known ?? new Messages(received);
     const messages = known ? known.addMessages(received.messages, false, oldMessages) : conversation.messages;
+    // The user has read them on another device.
+    const isRead = known && !oldMessages && received.messages.length === 0;
+    if (isRead) known.setBadges(Math.min(known.badges, received.badges));
     return { conversation, messages };
   });
   if (tempKey) messagesList.messages[tempKey.messagesObjectKey]?.confirmMessage(tempKey.oldKey, tempKey.newKey);
