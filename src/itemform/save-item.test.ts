@@ -27,7 +27,7 @@ beforeEach(() => {
   answer = { success: true, itemCode: 7 };
   App.config.appStatus = 2;
   App.config.activeItemCode = undefined;
-  registerFake('TreeStore', { synchronize: receive });
+  registerFake('TreeStore', { synchronize: receive, getItem: () => undefined });
   registerFake('controllerApp', { send: receive, showWait() {}, hideWait() {}, hideProgress() {} });
   registerFake('controllerInstructions', { showMessages });
   showMessages.mockClear();
@@ -109,6 +109,15 @@ test('whoever is no longer an administrator is told so', async () => {
   answer = { success: false, error: { errorCode: 2 } };
   expect(await save(new Item({ itemCode: 7 }))).toBeUndefined();
   expect(JSON.stringify(showMessages.mock.calls)).toContain('item.admin.lost.text');
+});
+
+test('whoever saves pictures of an item that is gone hears that it is', async () => {
+  answer = { success: false };
+  const getItem = () => (sent.some(({ url }) => url === 'treeData') ? undefined : new Item({ name: 'Boat' }));
+  registerFake('TreeStore', { synchronize: receive, getItem });
+  expect(await save(new Item({ itemCode: 7 }), {})).toBeUndefined();
+  expect(showMessages).toHaveBeenCalledOnce();
+  expect(JSON.stringify(showMessages.mock.calls)).toContain('item.removed.alertTitle');
 });
 
 test('nothing is sent of the sample item', async () => {

@@ -9,6 +9,8 @@ import { logError } from '../core/log.ts';
 import type { ItemAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
+import { tellRemoved } from '../net/removed-items.ts';
+import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import type { ItemFormPage } from './item-form-page.ts';
 
 export interface SaveRequest {
@@ -48,17 +50,21 @@ export function saveItem({ view, item, files }: SaveRequest, onSaved: (saved: Sa
   const isNew = !item.itemCode;
   const withTree = isNew || files !== undefined;
   const params = createParams(item, files);
+  const stored = lookup('TreeStore').getItem(item.itemCode);
   showWait(view, 'save.item');
   lookup('TreeStore').synchronize({
     url: 'itemData',
     params: { ...params, noSync: withTree },
     callbackFunction: async (answer) => {
-      const { success, itemCode, error } = answer as ItemAnswer;
+      const { success, itemCode } = answer as ItemAnswer;
       if (!success || !itemCode) {
         logError('The item could not be saved', answer);
+        // Together with pictures, the refusal has brought no news.
+        if (stored && withTree && isAnswered(answer)) await loadTree();
         endWait(view);
         view.saveButton?.setLoading(false);
-        tellNotSaved(error?.errorCode === FOR_ADMINISTRATORS ? text('item.admin.lost.text') : explainFailure(answer));
+        if (stored && !lookup('TreeStore').getItem(item.itemCode)) tellRemoved(stored);
+        else tellNotSaved(explain(answer));
         return;
       }
       const hasPictures = !withTree || (await sendPictures(view, itemCode, files));
@@ -68,6 +74,10 @@ export function saveItem({ view, item, files }: SaveRequest, onSaved: (saved: Sa
       onSaved({ itemCode, isNew, hasPictures });
     },
   });
+}
+
+function explain(answer: ClientAnswer): string {
+  return answer.error?.errorCode === FOR_ADMINISTRATORS ? text('item.admin.lost.text') : explainFailure(answer);
 }
 
 /** A new item is sent whole; of one that is there, only what was changed. */

@@ -12,6 +12,7 @@ import type { NewVersion } from '../core/protocol.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { logout } from './log-out.ts';
 import { forgetAccount } from './remembered-accounts.ts';
+import { tellRemoved } from './removed-items.ts';
 import type { ServerRequest, Wait } from './request.ts';
 
 type Send = (request: ServerRequest) => void;
@@ -126,12 +127,7 @@ export function itemRemoved({ item, selfDeleting, silent }: RemovedItem): void {
   lookup('StoreViewHistory').clearHistory();
   lookup('controllerViews').closeFloating();
   openView('panelItems', {}, { data: lookup('TreeStore').getItems(), anim: slideRight, history: false });
-  if (silent || selfDeleting || item.admin === 1) return;
-  alert({
-    ui: 'decline',
-    title: text('item.removed.alertTitle'),
-    msg: textMarkup('item.removed.alertText', [item.name]),
-  });
+  if (!silent && !selfDeleting && item.admin !== 1) tellRemoved(item);
 }
 
 /** A banned member can't come back. */

@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import type { SyncEnvelope } from '../core/protocol.ts';
+import { loadTexts } from '../core/testing/texts.ts';
+import { tellRemoved } from './removed-items.ts';
 import type { ClientAnswer, ServerRequest } from './request.ts';
 import { TreeStore } from './tree.ts';
 
@@ -93,4 +96,28 @@ test('a screen that fails to follow a change is reported, and the caller gets hi
   vi.unstubAllGlobals();
   expect(heard).toEqual([true]);
   expect(reports[0]).toThrow('broken screen');
+});
+
+test.each([
+  ['who is told by its screen', tellRemoved],
+  ['whom its screen tells nothing, since he administers it', () => {}],
+])('a request about an item that is gone ends in one message for a member %s', async (_, onRemoved) => {
+  loadTexts();
+  const told: unknown[] = [];
+  registerFake('controllerInstructions', {
+    showMessages: ({ messages }) => told.push(...[messages].flat().map(({ title }) => title?.text)),
+  });
+  const item = { itemCode: 10, name: 'Van', objectDirty: true, config: [], users: { modifiedObjects: [] } };
+  const change = (modifiedObjects: object[], deletedObjects: object[]) =>
+    ({ force: false, data: [{ code: 1, object: { modifiedObjects, deletedObjects } }] }) as unknown as SyncEnvelope;
+  tree.initTree(change([item], []));
+  tree.addListener('AppStoreItemRemoved', onRemoved);
+  requests.length = 0;
+  const callbackFunction = vi.fn(() => tellNotSaved());
+  tree.synchronize({ url: 'calendarData', params: { itemCode: [10] }, callbackFunction });
+  answer(0, { success: false, sync: change([], [{ itemCode: 10 }]) });
+  expect(callbackFunction).toHaveBeenCalledOnce();
+  expect(told).toEqual(['Item removed']);
+  // From then on alerts are heard again.
+  await new Promise((resolve) => setTimeout(resolve));
 });

@@ -6,6 +6,7 @@ import { Observable } from '../base/observable.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { openViewByName } from '../base/views.ts';
 import { getActiveItemCode, SAMPLE_ITEM_CODE } from '../core/active-item.ts';
+import { withoutAlerts } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
 import { clone } from '../core/helpers.ts';
@@ -19,6 +20,7 @@ import { MessagesList } from '../model/messages-list.ts';
 import { emptySharedStores } from '../model/shared-stores.ts';
 import { User } from '../model/user.ts';
 import type { UserGroupModel } from '../model/user-group.ts';
+import { tellRemoved } from './removed-items.ts';
 import { type ClientAnswer, isAnswered, type Params, type ServerRequest } from './request.ts';
 import type { TreeEventName, TreeEvents } from './tree-events.ts';
 import { applyEnvelope } from './tree-update.ts';
@@ -197,6 +199,7 @@ export class TreeStore extends Observable<TreeEvents> {
     const { filling } = this;
     const shown = getShownScreen();
     request.params ??= {};
+    const items = this.findItems(request.params);
     Object.assign(request.params, { sy_id: this.messagesList.getKey(), sy_ts: this.lastSyncTime });
     dispatch({
       controller: 'controllerApp',
@@ -209,8 +212,13 @@ export class TreeStore extends Observable<TreeEvents> {
         const report = (): void => callbackFunction?.(answer, requestId, params);
         const finish = (): void => {
           const isRefused = !answer.success && isAnswered(answer) && !request.backgroundRequest;
+          const removed = filling === this.filling && items.find(({ itemCode }) => !this.getItem(itemCode));
           if (isRefused && isPreviewAccount()) tellPreview(report);
-          else report();
+          else if (isRefused && removed && !answer.serverMessages?.length) {
+            // Whatever else is said of the failure would be less.
+            tellRemoved(removed);
+            withoutAlerts(report);
+          } else report();
           if (delaySync) apply();
         };
         if (!delaySync) apply();
@@ -220,6 +228,11 @@ export class TreeStore extends Observable<TreeEvents> {
         else finish();
       },
     });
+  }
+
+  /** Those that a request is about. */
+  private findItems({ itemCode, ic }: Params): Item[] {
+    return [itemCode ?? ic].flat().flatMap((code) => this.getItem(code as Code) ?? []);
   }
 
   /** What goes wrong here is reported, but the caller still gets his answer. */
