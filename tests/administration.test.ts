@@ -60,7 +60,7 @@ test('a new public item is declined and its owner gets the reason; another is ap
   await home.getByText('User Activity').click();
   await row(omar, 'panelUserActivity', 'Mia Sommer').click();
   await omar.locator('#panelSearchUserProfile').getByText('Activity', { exact: true }).click();
-  const added = row(omar, 'panelSearchUserActivity', 'IP: 127.0.0.1, items').first();
+  const added = row(omar, 'panelSearchUserActivity', 'IP: 127.0.0.1 items').first();
   await added.getByRole('button', { name: 'More' }).click();
   await omar.getByRole('button', { name: 'Position', exact: true }).click();
   await omar.getByRole('button', { name: /city: Hannover/ }).waitFor();

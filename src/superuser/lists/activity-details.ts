@@ -3,7 +3,7 @@ import { registerView } from '../../base/views.ts';
 import { text } from '../../core/texts.ts';
 import { showProfile } from '../../shell/open-profile.ts';
 import { EntriesStore, type ModelUserActivityDetails } from './activity-entries.ts';
-import { AdministratorList, drawActivityRow, drawUserPicture } from './administrator-list.ts';
+import { AdministratorList, drawActivityRow, drawInfo, drawUserPicture } from './administrator-list.ts';
 
 declare module '../../base/views.ts' {
   interface Views {
@@ -40,7 +40,7 @@ function drawEntry(entry: Entry): Markup {
     picture: drawUserPicture(entry),
     title: entry.USER_NAME || text('superUser.visitor'),
     time: entry.CREATE_TIME,
-    details: markup`${TEXT}: ${TIME_BETWEEN && `${TIME_BETWEEN}, `}IP: ${address}${INFO && `, ${INFO}`}`,
+    details: markup`${TEXT}: ${TIME_BETWEEN && `${TIME_BETWEEN}, `}IP: ${address} ${drawInfo(INFO)}`,
     end: USER_CD ? undefined : '',
   });
 }

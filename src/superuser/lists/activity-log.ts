@@ -12,7 +12,7 @@ import { getImageUrl, getUrl } from '../../core/urls.ts';
 import { Position } from '../../model/location.ts';
 import { PAGE, SERVER_ERROR } from '../reported-events.ts';
 import { EntriesStore, type ModelUserActivityDetails } from './activity-entries.ts';
-import { AdministratorList, type AdministratorListConfig, drawActivityRow } from './administrator-list.ts';
+import { AdministratorList, type AdministratorListConfig, drawActivityRow, drawInfo } from './administrator-list.ts';
 
 declare module '../../base/views.ts' {
   interface Views {
@@ -84,7 +84,7 @@ function drawEntry({ TEXT, CREATE_TIME, TIME_BETWEEN, IP, INFO, swipeConfig }: E
   return drawActivityRow({
     title: TEXT,
     time: CREATE_TIME,
-    details: [TIME_BETWEEN, `IP: ${IP}`, INFO].filter(Boolean).join(', '),
+    details: markup`${TIME_BETWEEN && `${TIME_BETWEEN}, `}IP: ${IP} ${drawInfo(INFO)}`,
     end: swipeConfig ? markup`<div class="ux-list-button ux-list-button-swipeIndicator"></div>` : '',
   });
 }

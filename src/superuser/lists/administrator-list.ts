@@ -143,6 +143,11 @@ export function drawActivityRow({ picture, title, time, details, end }: RowParts
     </div>${end ?? markup`<div class="option_narrow"></div>`}</div>`;
 }
 
+/** Of an error, which may be a whole page, the beginning has to do. */
+export function drawInfo(info: string): Markup {
+  return markup`<div class="activityInfo">${info}</div>`;
+}
+
 interface PicturedUser {
   USER_CD: Code;
   USER_NAME: string;

@@ -78,12 +78,12 @@ test('a log tells the time from entry to entry, and of errors what they were', a
   found([entry(3, 2), entry(2, 62, { TYPE: '1', TEXT: '<b>x</b>', IP: '' })], true);
   expect(rows(screen)).toMatchObject([
     expect.stringMatching(/^items .*2 minutes, IP: 192\.0\.2\.1$/),
-    expect.stringMatching(/^CLIENT_ERROR .*1 hour, IP: , <b>x<\/b>$/),
+    expect.stringMatching(/^CLIENT_ERROR .*1 hour, IP: <b>x<\/b>$/),
   ]);
   screen.el.querySelector<HTMLElement>('.x-list-paging')!.click();
   await until(() => expect(client.requests).toHaveLength(2));
   found([entry(1, 65, { TYPE: '10', TEXT: 'pause' })]);
-  expect(rows(screen)[2]).toMatch(/^pause .*3 minutes, IP: 192\.0\.2\.1, pause$/);
+  expect(rows(screen)[2]).toMatch(/^pause .*3 minutes, IP: 192\.0\.2\.1 pause$/);
 });
 
 test.each([
