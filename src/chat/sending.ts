@@ -99,8 +99,9 @@ export class Sending {
     }
     messagesObject.failMessage(temporaryKey);
     this.findRow(temporaryKey)?.set('temporary', FAILED);
-    // With the log-out, the user gets his words back.
-    if (!isLogInRefused(answer)) this.tellFailure(answer, temporaryKey);
+    // With a log-out the user gets his words back, and whoever logs in next must not see them.
+    const isHere = messagesObject.getMessage(temporaryKey)?.isMyMessage() && App.config.appStatus === 2;
+    if (isHere && !isLogInRefused(answer)) this.tellFailure(answer, temporaryKey);
   }
 
   private confirmRow(temporaryKey: string, chatCode: ChatCode): void {
@@ -148,6 +149,7 @@ export class Sending {
       defaults: { highlight: 'box', ui: 'decline' },
       messages: {
         title: { text: board.isLeft ? board.messagesObject.getName() : title },
+        force: board.isLeft,
         text: written ? markup`<p>${failure}</p><p>“${written}”</p>` : failure,
         hideOnMaskTap: false,
         buttonConfig: isFinal ? [] : buttons,

@@ -10,7 +10,7 @@ const ME = 1;
 const ANNA = 3;
 
 test('others comment on a note and change it, and what the user is writing there stays', () => {
-  App.config.myUserCode = ME;
+  Object.assign(App.config, { appStatus: 2, myUserCode: ME });
   const item = new Item({ itemCode: 5, name: 'Boat' });
   let onChanged = (_notes: unknown): void => {};
   const synchronise = (title: string, ...texts: string[]) => {
@@ -37,8 +37,15 @@ test('others comment on a note and change it, and what the user is writing there
   synchronise('Keys', 'First');
   const content = item.getNote(4)!;
   const onSendMessage = vi.fn();
-  const open = () => showScreen(NoteThread as never, { content, chatable: true, onSendMessage }) as NoteThread;
+  const open = () =>
+    showScreen(NoteThread as never, {
+      content,
+      chatable: true,
+      onSendMessage,
+      toolbar: { title: 'Boat' },
+    }) as NoteThread;
   const read = ({ el }: NoteThread) => [
+    el.querySelector('.titleComponent')?.textContent,
     el.querySelector('.noteTitle')!.textContent,
     ...[...el.querySelectorAll('.message-text')].map(({ textContent }) => textContent),
     el.querySelector('textarea')!.value,
@@ -49,9 +56,9 @@ test('others comment on a note and change it, and what the user is writing there
   const key = 'temp_17';
   thread.messagesObject.addMessages([{ chatCode: key, temporary: key, fromUserCode: ME, text: 'Mine' }]);
   synchronise('Locks', 'First', 'Second');
-  expect(read(thread).slice(0, -1)).toEqual(['Locks', 'FirstSecond']);
+  expect(read(thread).slice(0, -1)).toEqual(['BoatLocks', 'Locks', 'FirstSecond']);
   const again = open();
-  expect(read(again)).toEqual(['Locks', 'FirstSecond', 'Mine', 'I mean']);
+  expect(read(again)).toEqual(['BoatLocks', 'Locks', 'FirstSecond', 'Mine', 'I mean']);
   again.afterSubmitMessage({ success: false }, key);
   expect(open().el.querySelector('.message-failed')).not.toBeNull();
 });

@@ -63,7 +63,7 @@ export class NoteThread extends ViewMessages {
   private showNote(): void {
     const note = this.messagesObject;
     this.viewConfig.content = note;
-    this.toolbar.setTitle({ bottom: note.data.title });
+    this.toolbar.setTitle({ top: this.viewConfig.toolbar?.title, bottom: note.data.title });
     this.head.setHTML(drawHead(note));
   }
 
