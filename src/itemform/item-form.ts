@@ -3,6 +3,7 @@ import './pages/settings-page.css';
 import { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
+import { cssUrl } from '../base/dom.ts';
 import { markup } from '../base/markup.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
 import { hasView, openView, registerView, type ViewName } from '../base/views.ts';
@@ -17,10 +18,12 @@ import { MandantConfig } from '../core/tenant.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
+import { type CropInfo, EMPTY_IMAGE } from '../model/image.ts';
 import type { Item } from '../model/item.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
+import type { RowImage } from '../toolkit/row-image.ts';
 import type { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { ItemFormConfig, ItemFormPage } from './item-form-page.ts';
 import { createModuleRow, modulePages, openPage } from './module-row.ts';
@@ -32,6 +35,9 @@ declare module '../base/views.ts' {
     panelItemForm: FormItem;
   }
 }
+
+/** Pixels of its side. */
+const TITLE_PICTURE = 56;
 
 /** An item's settings, one row for each group of them. What is changed is changed in a copy until it is saved. */
 export class FormItem extends ItemScreen {
@@ -118,6 +124,7 @@ export class FormItem extends ItemScreen {
   private createTitle(): Component[] {
     const { item } = this;
     const picture = item.getPicture();
+    const cropInfo = item.getDisplayPic()?.reference.cropInfo;
     return [
       TextFieldOption.create({
         id: 'itemFormTitle',
@@ -125,7 +132,7 @@ export class FormItem extends ItemScreen {
         subLabel: item.info,
         big: true,
         hasNarrow: true,
-        image: picture,
+        image: picture && cropInfo ? cutOut(picture, cropInfo) : picture,
         imageHTML: picture ? undefined : markup`<span class="image itemLetter">${getFirstLetter(item.name)}</span>`,
         handler: ({ id }) => openPage(this, id, 'panelItemFormTitle', false),
       }),
@@ -354,6 +361,17 @@ export class FormItem extends ItemScreen {
     this.removeAll();
     this.buildRows();
   }
+}
+
+/** A new picture is whole until the service has it: the row shows what was chosen of it. */
+function cutOut(picture: string, { scale, x, y }: CropInfo): RowImage {
+  const width = TITLE_PICTURE * scale;
+  const style = {
+    backgroundImage: cssUrl(picture),
+    backgroundSize: `${width}px auto`,
+    backgroundPosition: `${width * x}px ${width * y}px`,
+  };
+  return { img: EMPTY_IMAGE, style };
 }
 
 interface PageRow {

@@ -129,7 +129,7 @@ function createTile(entry: PictureEntry): ItemIcon {
   const { selectImage } = entry;
   // What the service has, it has in small, too.
   const image = selectImage.source ? selectImage : selectImage.getSource('small');
-  return ItemIcon.create({ image, size: TILE, badgeText: hasFailed(entry) ? '!' : '' });
+  return ItemIcon.create({ image, size: TILE, centerImage: true, badgeText: hasFailed(entry) ? '!' : '' });
 }
 
 function createAddTile(): ItemIcon {
