@@ -15,23 +15,30 @@ test('a form that was open while others changed the item takes nothing of that b
   };
   await save(mia!, { itemAdmins: [anna!.userCode] });
   await save(anna!, { hasNotes: 0, itemTags: ['red'] }, { itemName: 'Bus' });
+  await save(anna!, { valuePricePerReceiver: [mia!.userCode, anna!.userCode] });
   await ben!.ask('itemMovementData', { action: 'insert', itemCode, distance: 30, counterChange: 'true' });
   const admins = { itemAdmins: [mia!.userCode, ben!.userCode] };
   await save(
     mia!,
-    { hasBookingsRepeat: 0, itemLocation: [47.4, 8.5], ...admins },
-    { itemInfo: '', admins: JSON.stringify({ added: [ben!.userCode], removed: [] }) },
+    { hasBookingsRepeat: 0, itemLocation: [47.4, 8.5], ...admins, valuePricePerReceiver: [ben!.userCode] },
+    {
+      itemInfo: '',
+      admins: JSON.stringify({ added: [ben!.userCode], removed: [] }),
+      receivers: JSON.stringify({ added: [ben!.userCode], removed: [mia!.userCode] }),
+    },
   );
 
   await anna!.ask('treeData');
   const { entry } = anna!.tree.items.get(itemCode)!;
   expect(entry).toMatchObject({ name: 'Bus', info: '', tag1: 'red', location: { object: { itemLocationLat: 47.4 } } });
-  expect(Object.fromEntries(entry.config.map(({ name, value }) => [name, value]))).toMatchObject({
+  const settings = Object.fromEntries(entry.config.map(({ name, value }) => [name, value]));
+  expect(settings).toMatchObject({
     hasNotes: 0,
     hasBookingsRepeat: 0,
     valueMovementCounter: 1030,
     itemAdmins: [mia!.userCode, anna!.userCode, ben!.userCode],
   });
+  expect(new Set([settings.valuePricePerReceiver].flat())).toEqual(new Set([anna!.userCode, ben!.userCode]));
 });
 
 test.each([

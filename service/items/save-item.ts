@@ -5,7 +5,7 @@ import { randomToken } from '../secrets.ts';
 import { updateClosing } from './bookings.ts';
 import { type Position, readPosition, readText, readTitle } from './input.ts';
 import { introduceMembers } from './introductions.ts';
-import { type ItemRow, type Membership, noteChange } from './item.ts';
+import { type ItemRow, type Membership, noteChange, receiversOf } from './item.ts';
 import { type AdminChanges, changeAdmins, linkMember } from './members.ts';
 import { setPlace } from './places.ts';
 import { renewRequests } from './preview.ts';
@@ -17,8 +17,12 @@ export interface ItemForm {
   info?: string;
   config: Partial<Record<keyof ItemSettings, unknown>>;
   /** Who is to administer it from now on, and who no longer. Without it, `itemAdmins` of the settings names them all. */
-  admins?: Pick<AdminChanges, 'added' | 'removed'>;
+  admins?: ListChanges;
+  /** The same for those who get the price of its use: `valuePricePerReceiver`. */
+  receivers?: ListChanges;
 }
+
+export type ListChanges = Required<Pick<AdminChanges, 'added' | 'removed'>>;
 
 /** Adds an item, which its maker owns, and answers its code. A public one may have to be approved first. */
 export function addItem(db: Database, user: User, form: ItemForm, needsApproval = false): number {
@@ -67,7 +71,7 @@ export function changeItem(db: Database, membership: Membership, form: ItemForm,
       isWish: before.isWish,
       isApproved: needsApproval || item.isDeclined ? approvalAfter(before, wanted) : APPROVED,
       itemAdmins: [],
-      valuePricePerReceiver: readReceivers(db, item, wanted),
+      valuePricePerReceiver: readReceivers(db, item, chooseReceivers(membership, wanted, form.receivers)),
     };
     const sql = 'UPDATE items SET name = ?, info = ?, config = ?, modifyTime = ? WHERE itemCode = ?';
     db.run(sql, texts.name, texts.info, JSON.stringify(settings), seconds(), itemCode);
@@ -97,7 +101,7 @@ function readAdmins(
   db: Database,
   { item: { itemCode, userCode }, member }: Membership,
   { itemAdmins }: ItemSettings,
-  changes?: ItemForm['admins'],
+  changes?: ListChanges,
 ): AdminChanges {
   const wanted = itemAdmins.map(Number);
   const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND admin = 1';
@@ -112,12 +116,17 @@ function approvalAfter({ isPublic, isApproved }: ItemSettings, wanted: ItemSetti
   return isApproved === DECLINED ? WAITING : isApproved;
 }
 
+function chooseReceivers({ item, settings }: Membership, wanted: ItemSettings, changes?: ListChanges): number[] {
+  if (!changes) return wanted.valuePricePerReceiver.map(Number);
+  const { added, removed } = changes;
+  return [...receiversOf(item, settings).filter((code) => !removed.includes(code)), ...added];
+}
+
 /** Members who get what the item's use costs; none when it's the owner, whoever that will be. */
-function readReceivers(db: Database, { itemCode, userCode }: ItemRow, settings: ItemSettings): number[] {
+function readReceivers(db: Database, { itemCode, userCode }: ItemRow, wanted: number[]): number[] {
   const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND request_accepted = 1';
   const members = db.all<{ userCode: number }>(sql, itemCode).map((member) => member.userCode);
-  const chosen = new Set(settings.valuePricePerReceiver.map(Number));
-  const receivers = members.filter((code) => chosen.has(code));
+  const receivers = members.filter((code) => wanted.includes(code));
   return receivers.length === 1 && receivers[0] === userCode ? [] : receivers;
 }
 

@@ -21,7 +21,7 @@ import { countableItem, countUse, describeUse } from '../items/item-statistics.t
 import { deleteItem, switchOwner as handOver, transferWish } from '../items/ownership.ts';
 import { moveItem } from '../items/places.ts';
 import { previewItem } from '../items/preview.ts';
-import { addItem, changeItem, type ItemForm } from '../items/save-item.ts';
+import { addItem, changeItem, type ListChanges } from '../items/save-item.ts';
 import { DECLINED } from '../items/settings.ts';
 import { refuseUnseen } from '../items/unseen.ts';
 import { readTimezone } from '../local-times.ts';
@@ -66,7 +66,8 @@ function save({ params, user, service: { db, settings } }: UserCall): number {
     name: params.has('itemName') ? params.text('itemName') : undefined,
     info: params.has('itemInfo') ? params.text('itemInfo') : undefined,
     config: { ...(params.json('config') ?? {}) },
-    admins: readAdminChanges(params.json('admins')),
+    admins: readListChanges(params.json('admins')),
+    receivers: readListChanges(params.json('receivers')),
   };
   const change = (code: number): void => changeItem(db, administeredItem(db, code, user), form, needsApproval);
   if (itemCode === -1)
@@ -75,7 +76,7 @@ function save({ params, user, service: { db, settings } }: UserCall): number {
   return itemCode;
 }
 
-function readAdminChanges(changes: unknown): ItemForm['admins'] {
+function readListChanges(changes: unknown): ListChanges | undefined {
   const { added, removed } = { ...(changes as Record<string, unknown>) };
   return changes ? { added: readCodes(added), removed: readCodes(removed) } : undefined;
 }

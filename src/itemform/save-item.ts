@@ -83,7 +83,7 @@ function explain(answer: ClientAnswer): string {
 /** A new item is sent whole; of one that is there, only what was changed. */
 function createParams(item: Item, files: SaveRequest['files']): Record<string, unknown> {
   const { itemCode = -1 } = item;
-  const { name, info, config: changes, admins } = item.getChanges();
+  const { name, info, config: changes, admins, receivers } = item.getChanges();
   const config = { ...(itemCode === -1 ? item.config.getAllConfig() : {}), ...changes };
   const hasMotorHours = item.getConfig('valueMovementUnit') === MOTOR_HOURS;
   if (hasMotorHours !== item.hasMotorHours()) config.valueMovementUnit = hasMotorHours ? 0 : MOTOR_HOURS;
@@ -97,6 +97,7 @@ function createParams(item: Item, files: SaveRequest['files']): Record<string, u
     itemInfo: info,
     config: JSON.stringify(config),
     admins: admins && JSON.stringify(admins),
+    receivers: receivers && JSON.stringify(receivers),
     hasPicture: files ? pictures.length : -1,
     insertId: itemCode === -1 ? insertIds.get(item) : undefined,
   };

@@ -124,6 +124,8 @@ export interface ItemChanges {
   info?: string;
   config: Partial<ItemSettings>;
   admins?: ListChanges;
+  /** Who gets the price of its use. */
+  receivers?: ListChanges;
 }
 
 /** What an item is made from outside the tree: everything may be missing. */
@@ -714,6 +716,7 @@ export class Item extends Observable<ItemEvents> {
         ...(copied && compare(itemLocation, copied.itemLocation) ? {} : { itemLocation }),
       },
       admins: this.config.getListChanges('itemAdmins'),
+      receivers: this.config.getListChanges('valuePricePerReceiver'),
     };
   }
 
