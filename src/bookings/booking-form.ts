@@ -219,7 +219,7 @@ export class FormShare extends RecordForm {
 
   private createReceiver(): TextFieldOptionUser {
     const [itemObject] = this.bookedItems;
-    const isHidden = this.hasManyItems || this.isBlocked || itemObject?.isAnonymized();
+    const isHidden = this.hasManyItems || this.isBlocked || itemObject?.isOn('isAnonymized');
     return createSharersField({
       name: 'receiver',
       itemObject,

@@ -83,8 +83,8 @@ function choose(panel: FloatingList, { id }: CheckList, { item, onChangeItemFn }
     params: { action: 'addchecklist', ic: item.itemCode, checklist: JSON.stringify({ id }) },
     wait: { target: panel },
     callbackFunction: (answer) => {
-      panel.hide(true);
-      if (!answer.success) tellFailure(answer);
+      if (answer.success) panel.hide(true);
+      else tellFailure(answer);
       onChangeItemFn?.(answer);
     },
   });
