@@ -52,6 +52,11 @@ test('the map goes along with a trip until the user moves it; with its end, it i
   expect(latitude()).toBeCloseTo(before, 3);
   item.stopTracking();
   expect([marker(), button()]).toEqual([null, ['Record trip']]);
+
+  item.startTracking(47, 8, 6);
+  item.setConfig('isLocked', 1);
+  item.stopTracking();
+  expect(button()).toEqual([]);
 });
 
 test.each([

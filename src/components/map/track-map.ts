@@ -103,6 +103,8 @@ export class TrackMap extends PlacesMap {
       TrackingStopped: () => {
         this.trackButton.setLoading(false);
         this.clearMarkers();
+        // It may have been locked while the trip went on.
+        if (item.isOn('isLocked') && !item.admin) this.trackButton.hide();
         this.updateButtons();
       },
     });
