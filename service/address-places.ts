@@ -1,3 +1,4 @@
+import { getDistanceFromLatLonInKm } from '../src/core/distance.ts';
 import type { AddressPlace } from '../src/core/protocol.ts';
 import { isLoopback } from './settings.ts';
 
@@ -10,6 +11,14 @@ const NETWORKS: [start: string, place: AddressPlace][] = [
   ['198.51.100.', { city: 'Lyon', country: 'FR', lat: 45.7578, lng: 4.832 }],
   ['203.0.113.', { city: 'Valencia', country: 'ES', lat: 39.4699, lng: -0.3763 }],
 ];
+
+/** Who lives nearer than this says that he is from there. In kilometres. */
+const AROUND = 30;
+
+export function findCity(lat: number, lng: number): string | undefined {
+  const places = [HOME, ...NETWORKS.map(([, place]) => place)];
+  return places.find((place) => getDistanceFromLatLonInKm(lat, lng, place.lat, place.lng) < AROUND)?.city;
+}
 
 /** Roughly where an address is. Nothing is asked of anybody else, so this is known of few. */
 export function findPlace(ip: string): AddressPlace | undefined {

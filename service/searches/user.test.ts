@@ -50,7 +50,17 @@ test('nobody finds out where somebody is, or who was only invited', async () => 
     const { searchResults } = object as { searchResults: { name: string; distance: number }[] };
     expect(searchResults.map(({ name }) => name)).toEqual(['Paul', 'Paula']);
     expect(searchResults[0]!.distance).toBe(searchResults[1]!.distance);
+    expect(searchResults[0]).not.toHaveProperty('city');
   }
+});
+
+test('who was found is from a city', async () => {
+  const running = await startService();
+  const mia = await TestUser.signUp(running, 'Mia');
+  const ada = await TestUser.signUp(running, 'Ada');
+  await ada.ask('userData', { action: 'position', lat: 53.6, lng: 9.9 });
+  const { object } = await mia.ask('search', { mode: 'user', s: 'Ada' });
+  expect(object).toMatchObject({ searchResults: [{ name: 'Ada', city: 'Hamburg' }] });
 });
 
 test('a text that takes long to compare keeps nobody waiting', async () => {

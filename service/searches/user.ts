@@ -2,6 +2,7 @@ import { getDistanceFromLatLonInKm } from '../../src/core/distance.ts';
 import type { FoundPerson } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { isReserved, rememberFound } from '../acquaintances.ts';
+import { findCity } from '../address-places.ts';
 import type { UserCall } from '../calls.ts';
 import { readSearched, type Search, toComparable } from '../search.ts';
 
@@ -44,7 +45,10 @@ function toFound(
   [ownLat, ownLng]: readonly [number | null, number | null],
 ) {
   const found: Found = { userCode, name, picture, info: '' };
-  if (lat === null || lng === null || ownLat === null || ownLng === null) return found;
+  if (lat === null || lng === null) return found;
   const [roughLat, roughLng] = [lat, lng].map((degrees) => Math.round(degrees / GRID) * GRID) as [number, number];
+  const city = findCity(roughLat, roughLng);
+  Object.assign(found, { city, info: city ?? '' });
+  if (ownLat === null || ownLng === null) return found;
   return { ...found, distance: Math.ceil(getDistanceFromLatLonInKm(ownLat, ownLng, roughLat, roughLng)) };
 }
