@@ -1,4 +1,5 @@
 import type { Code } from '../base/code.ts';
+import type { MarkupValue } from '../base/markup.ts';
 import {
   booleanField,
   type DataOf,
@@ -122,7 +123,7 @@ export interface PersonRow {
   itemCode?: Code;
   /** Address of the picture; groups have none. */
   image?: string;
-  info?: string;
+  info?: MarkupValue;
   /** The heading that the row stands under; `sorter` orders the headings. */
   group?: string;
   /** Orders the rows below a heading. */

@@ -11,7 +11,7 @@ import { HeaderElement } from '../components/header-element.ts';
 import { App } from '../core/app.ts';
 import { getDistanceOf2Points } from '../core/numbers.ts';
 import type { ItemPreview, UserProfileAnswer, UserStatistics } from '../core/protocol.ts';
-import { text, writeHeading, writeLabel } from '../core/texts.ts';
+import { prepareTextForPrinting, text, writeHeading, writeLabel } from '../core/texts.ts';
 import { tellUnanswered } from '../core/unanswered.ts';
 import { getUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -254,7 +254,7 @@ function createRow(
   return {
     itemCode,
     name,
-    info,
+    info: info && prepareTextForPrinting(info),
     group: text(`user.profile.list.group.${group}`, [user.name]),
     sorter: GROUPS[group],
     clickable: true,
