@@ -77,6 +77,11 @@ test.each<[what: string, card: string, object: object]>([
     ),
   ],
   ['a payment names who gets it', '20 € to Anna <b>', cost(-1, { ct: 2, v: 20, s: [ANNA] })],
+  [
+    'a changed one also who got it before',
+    '20 € to Anna <b> Mia',
+    cost(0, { ct: 2, v: 20, s: [ANNA] }, { oo: { v: 20, s: [ME] } }),
+  ],
 ])('%s', (_what, card, object) => {
   expect(read(object)).toBe(card);
 });

@@ -116,7 +116,7 @@ function drawBooking({ status, figures, ...event }: EventOf<'booking'>, item: It
     ${drawPeriod(newObject, item)}${drawInfo(info)}
     ${drawChips([drawMembers(newObject.members, oldObject?.members), ...drawDuration(newObject, oldObject)])}
     ${newObject.interval > 0 && drawRepetition(newObject, oldObject)}
-    ${!item.isAnonymized() && drawSums(figures.sums, (hours) => text('date.hour.short', [writeNumber(hours)]), figures.moreMembers)}
+    ${!item.isAnonymized() && drawSums(figures.sums, (hours) => text('date.hour.short', [writeNumber(hours)]), figures.moreMembers, 'hours')}
     ${drawBalances(figures, item)}`;
 }
 
@@ -186,7 +186,6 @@ function drawCosts({ status, newObject, oldObject, figures }: EventOf<'costs'>, 
   const header = drawHeader('costs', status && status !== 'finished' ? text(key) : '', source, changeForUser);
   const hasAmount = costType === undefined || costType === GROUP_EXPENSE || costType === PAY_OFF;
   const isExpense = costType === GROUP_EXPENSE;
-  const person = receiver && lookup('TreeStore').getUser(receiver);
   return markup`${header}
     ${
       hasAmount &&
@@ -196,11 +195,21 @@ function drawCosts({ status, newObject, oldObject, figures }: EventOf<'costs'>, 
         isExpense && drawMembers(newObject.members, oldObject?.members, 0),
         isExpense && drawSavings(newObject, oldObject),
         drawValuta(newObject, oldObject, source),
-        person &&
-          InlineInfo.getMarkup({ type: 'people', value: `${text('message.item.field.costsTo')} ${person.name}` }),
+        drawReceiver(receiver, oldObject),
       ])}`
     }
     ${!item.isAnonymized() && drawSplit(newObject, figures, item)}${drawBalances(figures, item)}`;
+}
+
+/** Who gets a payment, and who got it before it was changed. */
+function drawReceiver(receiver: Code | undefined, former?: Cost): MarkupValue {
+  const tree = lookup('TreeStore');
+  const person = receiver && tree.getUser(receiver);
+  if (!person) return undefined;
+  const isSame = former?.members !== 1 || sameCode(former.receiver, receiver);
+  const before = !isSame && tree.getUser(former.receiver)?.name;
+  const value = `${text('message.item.field.costsTo')} ${person.name}`;
+  return InlineInfo.getMarkup({ type: 'people', value, afterText: before && markup`<s>${before}</s>` });
 }
 
 /** How much less than the whole is paid, in percent. */
@@ -243,7 +252,13 @@ function drawSplit(cost: Cost, { use, distance, hours, moreMembers }: EventOf<'c
       writeNumber(share),
     ]);
   });
-  return drawTable(rows, moreMembers, text(`message.item.title.movement.${key}`));
+  const columns: TableHead['columns'] = [
+    movements && 'distance',
+    bookings && 'hours',
+    savings > 0 && value !== 0 && 'savings',
+    'amount',
+  ];
+  return drawTable(rows, moreMembers, { title: text(`message.item.title.movement.${key}`), columns });
 }
 
 function drawPayOffRequest(item: Item, source: EventSource): Markup {
@@ -278,7 +293,7 @@ function drawMovement({ status, newObject, oldObject, figures }: EventOf<'moveme
           afterText: difference !== 0 && writeChange(costsPer * difference),
         }),
     ])}
-    ${drawSums(figures.sums, (total) => `${writeNumber(total)} ${item.getDistanceUnit()}`, figures.moreMembers)}
+    ${drawSums(figures.sums, (total) => `${writeNumber(total)} ${item.getDistanceUnit()}`, figures.moreMembers, 'distance')}
     ${drawBalances(figures, item)}`;
 }
 
@@ -310,11 +325,16 @@ function drawMembers(members: number, former?: number, hiddenUpTo = 1): MarkupVa
   return InlineInfo.getMarkup({ type: 'people', value: members, afterText });
 }
 
-function drawSums(sums: readonly MemberSum[], write: (total: number) => string, more: number): MarkupValue {
+function drawSums(
+  sums: readonly MemberSum[],
+  write: (total: number) => string,
+  more: number,
+  column: Column,
+): MarkupValue {
   const rows = sums.map(({ userCode, total, change }) =>
     drawMember(userCode, [write(total), change !== 0 && writeChange(change)]),
   );
-  return drawTable(rows, more);
+  return drawTable(rows, more, { columns: [column, undefined] });
 }
 
 function drawBalances({ balances, moreBalances }: EventOf<'balance'>['figures'], item: Item): MarkupValue {
@@ -322,7 +342,7 @@ function drawBalances({ balances, moreBalances }: EventOf<'balance'>['figures'],
   const rows = balances.map(({ userCode, total, change }) =>
     drawMember(userCode, [InlineInfo.getMarkup({ type: 'balance', value: total }), writeChange(change)]),
   );
-  return drawTable(rows, moreBalances, text('item.costs.newBalance'));
+  return drawTable(rows, moreBalances, { title: text('item.costs.newBalance') });
 }
 
 /** Nothing for somebody whom the client doesn't know any more. */
@@ -334,11 +354,35 @@ function drawMember(userCode: Code, values: MarkupValue[]): Markup | undefined {
   return markup`<tr><th scope="row">${name}</th>${cells}</tr>`;
 }
 
-function drawTable(rows: (Markup | undefined)[], more: number, title?: string): MarkupValue {
+const COLUMNS = {
+  distance: 'distance',
+  hours: 'item.statistics.itemTotalBookings.totalBookingtime',
+  savings: 'item.costs.form.savings',
+  amount: 'item.costs.form.value.label',
+} as const;
+
+type Column = keyof typeof COLUMNS;
+
+/** What a column tells is said by its sign. */
+function drawHeads(columns: readonly (Column | false | undefined)[]): Markup {
+  const cells = columns.map((column) => {
+    if (column === false) return undefined;
+    if (!column) return markup`<td></td>`;
+    return markup`<th scope="col" aria-label="${text(COLUMNS[column])}"><span class="${column}"></span></th>`;
+  });
+  return markup`<thead><tr><td></td>${cells}</tr></thead>`;
+}
+
+interface TableHead {
+  title?: string;
+  columns?: readonly (Column | false | undefined)[];
+}
+
+function drawTable(rows: (Markup | undefined)[], more: number, { title, columns }: TableHead): MarkupValue {
   const known = rows.filter((row) => row !== undefined);
   if (known.length === 0) return undefined;
   const others = more + rows.length - known.length;
-  return markup`<table class="cardTable">${title && markup`<caption>${title}</caption>`}<tbody>${known}</tbody></table>${
+  return markup`<table class="cardTable">${title && markup`<caption>${title}</caption>`}${columns && drawHeads(columns)}<tbody>${known}</tbody></table>${
     others > 0 && markup`<div class="cardMore">${writeLabel(text('more'), others)}</div>`
   }`;
 }

@@ -134,7 +134,14 @@ function readCurrent(object: Fields): ChatEvent | undefined {
     case 'itemCosts':
     case 'ic':
       if (Number(now.ct) === BALANCE_RECORD) return { kind: 'newPeriod', of: 'costs' };
-      return { kind: 'costs', status, newObject: toCost(now), oldObject: before && toCost(before), figures };
+      // What it was before doesn't say its type.
+      return {
+        kind: 'costs',
+        status,
+        newObject: toCost(now),
+        oldObject: before && toCost({ ct: now.ct, ...before }),
+        figures,
+      };
     case 'im':
       if (Number(now.mt) === BALANCE_RECORD) return { kind: 'newPeriod', of: 'movement' };
       return { kind: 'movement', status, newObject: toMovement(now), oldObject: before && toMovement(before), figures };
