@@ -13,6 +13,7 @@ import {
   type PathOptions,
   Polygon,
   Polyline,
+  Popup,
   TileLayer,
 } from 'leaflet';
 import { isMotionReduced } from '../../base/animation.ts';
@@ -47,6 +48,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
   private wanted?: Parameters<InteractiveMap['fitBounds']>;
   /** Until the map stands still: its user hasn't asked for it. */
   private isMovedByClient = false;
+  private isZooming = false;
 
   constructor(
     private readonly el: HTMLElement,
@@ -93,7 +95,11 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
   private listenToMoves(): void {
     this.map.on({
       dragend: () => this.fireEvent('usermove'),
+      zoomstart: () => {
+        this.isZooming = true;
+      },
       zoomend: () => {
+        this.isZooming = false;
         if (!this.isMovedByClient) this.fireEvent('usermove');
       },
       moveend: () => {
@@ -175,6 +181,7 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
     const marker = new Pin(toPair(position), { icon, draggable, keyboard: false, bubblingMouseEvents: true });
     if (onDragEnd) marker.on('dragend', onDragEnd);
     marker.addTo(this.map);
+    let info: Popup | undefined;
     return {
       getPosition() {
         const { lat, lng } = marker.getLatLng().wrap();
@@ -183,9 +190,16 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
       setPosition: (next) => void marker.setLatLng(toPair(next)),
       showInfo: (content) => {
         const offset = el.getBoundingClientRect().top - (marker.getElement()?.getBoundingClientRect().top ?? 0);
-        this.map.openPopup(content, marker.getLatLng(), { closeButton: false, offset: [0, offset], maxWidth: 280 });
+        info = new Popup({ closeButton: false, offset: [0, offset], maxWidth: 280 });
+        info.setLatLng(marker.getLatLng()).setContent(content).openOn(this.map);
       },
-      remove: () => void marker.remove(),
+      remove: () => {
+        // It doesn't fade: its content is gone with the marker.
+        const bubble = info?.getElement();
+        info?.remove();
+        bubble?.remove();
+        marker.remove();
+      },
     };
   }
 
@@ -213,7 +227,9 @@ class LeafletMap extends Observable<InteractiveMapEvents> implements Interactive
   override destroy(): void {
     if (this.isDestroyed) return;
     super.destroy();
-    this.map.remove();
+    // Leaflet ends a zoom that has begun, for which it needs the map.
+    if (this.isZooming) this.map.once('moveend', () => this.map.remove());
+    else this.map.remove();
   }
 }
 

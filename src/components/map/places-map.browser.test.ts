@@ -140,6 +140,17 @@ test('shows all places with what is known of them, one at a time, as text', asyn
   pins()[1]!.focus();
   await userEvent.keyboard('{Enter}');
   await until(() => expect(info()).toEqual(['Boat']));
+  screen.clearMarkers();
+  expect(info()).toEqual([]);
+});
+
+test('a map can be left while it zooms', async () => {
+  await show({ location: ZURICH });
+  await userEvent.dblClick(canvas());
+  await until(() => expect(screen.el.querySelector('.leaflet-zoom-anim')).toBeTruthy());
+  screen.destroy();
+  // Longer than a zoom takes: an error in the page fails the test.
+  await new Promise((resolve) => setTimeout(resolve, 300));
 });
 
 test('what is known of a place can hold a button, for the finger and the mouse', async () => {
