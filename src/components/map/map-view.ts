@@ -8,6 +8,7 @@ import { App } from '../../core/app.ts';
 import { buildSettings } from '../../core/build-settings.ts';
 import { text } from '../../core/texts.ts';
 import type { Position } from '../../model/location.ts';
+import { createFullScreenButton } from './full-screen-button.ts';
 import type { InteractiveMap } from './interactive-map.ts';
 import { createMapNote } from './map-notes.ts';
 import { getMapProvider, loadMapProvider } from './map-provider.ts';
@@ -42,7 +43,7 @@ export class MapView extends Container {
 
   /** For the subclass to place. */
   protected locateButton!: Button;
-  private readonly canvas = document.createElement('div');
+  protected readonly canvas = document.createElement('div');
   private note?: HTMLElement;
   /** As far as is known. */
   private hasTiles = true;
@@ -54,6 +55,7 @@ export class MapView extends Container {
     this.el.append(this.canvas);
     this.locateButton = this.createLocateButton();
     super.initComponent();
+    this.add(...createFullScreenButton(this.el));
     this.listenTo(App, 'googleInitialized', () => void this.enableGoogleMaps());
     this.listenTo(App, 'offline', () => void this.enableGoogleMaps());
     this.listenTo(App, 'online', () => this.onOnline());
@@ -121,18 +123,21 @@ export class MapView extends Container {
     this.map?.setZoom(zoom);
   }
 
-  /** Moves to where the user is, when that can be found out. */
-  centerMap(ask: boolean): void {
+  /** Moves to where the user is, when that can be found out. Resolves when it has been tried. */
+  centerMap(ask: boolean): Promise<void> {
     const { locateButton } = this;
     locateButton.setTurning(true);
-    const callback = (position: Position | false): void => {
-      if (this.isDestroyed) return;
-      locateButton.setTurning(false);
-      if (!position) return;
-      this.setLocation(position);
-      if (ask) this.fireEvent('located', position);
-    };
-    getMyPosition({ callback, ask, report: true });
+    return new Promise((resolve) => {
+      const callback = (position: Position | false): void => {
+        if (this.isDestroyed) return;
+        locateButton.setTurning(false);
+        resolve();
+        if (!position) return;
+        this.setLocation(position);
+        if (ask) this.fireEvent('located', position);
+      };
+      getMyPosition({ callback, ask, report: true });
+    });
   }
 
   private createLocateButton(): Button {
@@ -141,7 +146,7 @@ export class MapView extends Container {
       ariaLabel: text('app.demo.viewItemLocation2.title'),
       icon: locateIcon,
       iconMask: true,
-      handler: () => this.centerMap(true),
+      handler: () => void this.centerMap(true),
     });
   }
 }

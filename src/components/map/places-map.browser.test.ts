@@ -175,6 +175,25 @@ test('after a click on a marker the map stays where it is, wherever the mouse go
   expect(middle(pins()[0]!)).toEqual(place);
 });
 
+test('one sees that a map is on its way until it is there', async () => {
+  const isBusy = (): boolean => canvas().querySelector('.x-mask') !== null;
+  const tilesloaded = vi.fn(isBusy);
+  screen = PlacesMap.create({ tileAddress: TILES, height: 600, listeners: { tilesloaded } });
+  screen.render(document.body);
+  await until(() => expect(tilesloaded).toHaveReturnedWith(true));
+  await until(() => expect(isBusy()).toBe(false));
+});
+
+test('a map fills the screen of a computer until something else is to be seen', async () => {
+  await show({ location: ZURICH });
+  const other = Component.create({ floating: true, hidden: true });
+  await userEvent.click(screen.el.querySelector('.mapFullScreen')!);
+  await until(() => expect(document.fullscreenElement).toBe(screen.el));
+  other.show();
+  await until(() => expect(document.fullscreenElement).toBe(null));
+  other.destroy();
+});
+
 test('without a connection or tiles the same markers stand on a plain ground, and it says so', async () => {
   await show({ location: ZURICH, markers: [{ position: ZURICH }] }, TILES);
   const tiles = (): number => screen.el.querySelectorAll('img.leaflet-tile').length;

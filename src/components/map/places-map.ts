@@ -10,6 +10,7 @@ import type { InstructionMessage, MessageTarget } from '../../core/instruction-m
 import { text, textMarkup } from '../../core/texts.ts';
 import { changeable, type UsableItem } from '../../model/item-status.ts';
 import type { Position } from '../../model/location.ts';
+import { hideWait, showWait } from '../../net/wait-mask.ts';
 import { getBounds, getCirclePoints } from './geo.ts';
 import type { Drawing, DrawingLook, MapMarker } from './interactive-map.ts';
 import { MapView, type MapViewEvents } from './map-view.ts';
@@ -80,6 +81,8 @@ export class PlacesMap extends MapView {
   private isPicking = false;
   /** Ends what was placed with it. */
   private placed = new AbortController();
+  /** The map begins where the user is, as soon as that is known. */
+  private located?: Promise<void>;
   /** What has opened above the markers. */
   private infos: Component[] = [];
 
@@ -107,6 +110,7 @@ export class PlacesMap extends MapView {
       Container.create({ cls: 'mapButtons', items: [...this.createButtons(), this.controls] }),
     );
     this.addListener('press', (position) => this.onPress(position));
+    this.addListener('maprender', () => void this.showWaiting());
     this.own(() => this.endPlaced());
     this.showPlaces(this.viewConfig);
   }
@@ -131,7 +135,15 @@ export class PlacesMap extends MapView {
     this.clearMarkers();
     this.waiting.push(markers);
     if (this.map) this.onMapRendered();
-    if (centerMap) this.centerMap(false);
+    if (centerMap) this.located = this.centerMap(false);
+  }
+
+  /** Until it is seen what the map shows. */
+  private async showWaiting(): Promise<void> {
+    showWait({ target: this.canvas });
+    await new Promise<void>((resolve) => this.addListener('tilesloaded', resolve, { single: true }));
+    await this.located;
+    hideWait(this.canvas);
   }
 
   protected override onMapRendered(): void {
@@ -229,9 +241,9 @@ export class PlacesMap extends MapView {
     if (position) callback?.(position);
   }
 
-  override centerMap(ask: boolean): void {
+  override centerMap(ask: boolean): Promise<void> {
     this.setZoom(USUAL_ZOOM);
-    super.centerMap(ask);
+    return super.centerMap(ask);
   }
 
   // ------------------------------------------------------------------------------------------------------------ hints

@@ -212,10 +212,10 @@ export class TrackMap extends PlacesMap {
 
   // --------------------------------------------------------------------------------------------------------- the camera
 
-  override centerMap(ask: boolean): void {
+  override centerMap(ask: boolean): Promise<void> {
     this.autoCenterBounds = false;
     this.autoCenterMap = true;
-    super.centerMap(ask);
+    return super.centerMap(ask);
   }
 
   private centerLast(): void {
