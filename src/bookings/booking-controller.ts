@@ -5,6 +5,7 @@ import { openOverlays } from '../base/floating.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { BaseSheet } from '../base/sheet.ts';
 import { openView, type ViewConfigOf } from '../base/views.ts';
+import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { getNextHour, getTimezoneInfo, startOfDay } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
@@ -131,9 +132,14 @@ class BookingController {
     showForm({ data: bookings.length === 1 ? first : bookings, itemObject, backButtonHandler, warnOnBack });
   }
 
-  save({ itemCode, data, submitAction, serverParams, callback }: SaveOptions): void {
-    if (checkDemo()) {
-      callback?.({ success: true });
+  save(options: SaveOptions): void {
+    const { itemCode, data, submitAction, serverParams, callback } = options;
+    const codes = [itemCode ?? []].flat();
+    const sample = codes.find((code) => sameCode(code, SAMPLE_ITEM_CODE));
+    if (checkDemo(false, sample ?? codes[0])) {
+      const others = codes.filter((code) => code !== sample);
+      if (sample !== undefined && others.length > 0) this.save({ ...options, itemCode: others });
+      else callback?.({ success: true });
       return;
     }
     const isList = !(data instanceof ModelShares);

@@ -18,7 +18,8 @@ export function checkDemo(silent = false, itemCode: Code | undefined = App.confi
     return true;
   }
   if (!sameCode(itemCode, SAMPLE_ITEM_CODE)) return false;
-  if (!silent) alert({ title: textMarkup('app.demo.save.title'), msg: textMarkup('app.demo.save.msg') });
+  // Many a form is left then as if it had saved.
+  if (!silent) alert({ title: textMarkup('app.demo.save.title'), msg: textMarkup('app.demo.save.msg'), force: true });
   return true;
 }
 
