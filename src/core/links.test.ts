@@ -16,6 +16,7 @@ const showView = vi.fn();
 const instructions = { showMessages: vi.fn(), hideMessage: vi.fn() };
 const synchronize = vi.fn<(request: ServerRequest) => void>();
 const addHistory = vi.fn();
+const leaveFor = vi.fn((open: () => void) => open());
 
 beforeEach(() => {
   vi.stubGlobal('localStorage', new MemoryStorage());
@@ -24,7 +25,7 @@ beforeEach(() => {
   });
   registerFake('controllerViews', { showView });
   registerFake('controllerInstructions', instructions);
-  registerFake('viewport', { onItemtap: vi.fn() });
+  registerFake('viewport', { onItemtap: vi.fn(), leaveFor });
   registerFake('StoreViewHistory', { add: addHistory });
   registerFake('TreeStore', {
     itemList: items,
@@ -110,6 +111,7 @@ describe('a link in the address of the page', () => {
     start(`${PAGE}?${query}`);
     UniversalLinks.onHomeActive();
     expect(showView.mock.lastCall?.[0].view).toBe(view);
+    expect(leaveFor).toHaveBeenCalledTimes(view ? 1 : 0);
     expect(addHistory).toHaveBeenCalledTimes(view === 'panelItem' ? 1 : 0);
     expect(UniversalLinks.getGlobalURL()).toBe(PAGE);
   });

@@ -111,12 +111,15 @@ export const UniversalLinks = {
   /** Shows a screen. The only one that links know are the settings of e-mail notices. */
   handleShowView(): void {
     if (getParameter('view') === 'notificationEmail') {
-      lookup('viewport').onItemtap(0);
-      openView(
-        'panelSubNotification',
-        { mode: 'emailNotification', items: lookup('TreeStore').itemList },
-        { history: { view: 'panelProfile', config: { viewConfig: { userObject: App.config.userConfig } } } },
-      );
+      const viewport = lookup('viewport');
+      viewport.leaveFor(() => {
+        viewport.onItemtap(0);
+        openView(
+          'panelSubNotification',
+          { mode: 'emailNotification', items: lookup('TreeStore').itemList },
+          { history: { view: 'panelProfile', config: { viewConfig: { userObject: App.config.userConfig } } } },
+        );
+      });
     }
     UniversalLinks.setGlobalURL();
   },
@@ -138,12 +141,14 @@ const findItem = (itemCodePublic: string) => lookup('TreeStore').getItem(itemCod
 
 function showItem(item: NonNullable<ReturnType<typeof findItem>>): void {
   const { itemCode } = item;
-  lookup('StoreViewHistory').add({
-    view: 'panelItems',
-    config: { viewConfig: { activeElement: { activeId: itemCode, byId: 'itemCode' } } },
+  lookup('viewport').leaveFor(() => {
+    lookup('StoreViewHistory').add({
+      view: 'panelItems',
+      config: { viewConfig: { activeElement: { activeId: itemCode, byId: 'itemCode' } } },
+    });
+    setActiveItemCode(itemCode);
+    openView('panelItem', { itemObject: item }, { history: false });
   });
-  setActiveItemCode(itemCode);
-  openView('panelItem', { itemObject: item }, { history: false });
 }
 
 function findObstacle(): string | undefined {

@@ -109,10 +109,12 @@ export function handleNewVersion({ versionExpired, expires }: NewVersion): void 
 }
 
 function showVersionNews(): void {
-  const history = lookup('StoreViewHistory');
-  history.clearHistory();
-  history.add({ view: 'panelItems' });
-  openView('panelChangelog', {}, { history: false });
+  lookup('viewport').leaveFor(() => {
+    const history = lookup('StoreViewHistory');
+    history.clearHistory();
+    history.add({ view: 'panelItems' });
+    openView('panelChangelog', {}, { history: false });
+  });
 }
 
 export interface RemovedItem {

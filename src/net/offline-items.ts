@@ -263,8 +263,7 @@ function describeAll(entries: readonly QueuedEntry[], removed?: Item): string {
 
 function showQueue(): void {
   const viewport = lookup('viewport');
-  const show = (): void => openView('panelOfflineItems');
-  if (viewport.handleUnsavedChanges(viewport.activeCode, (answer) => answer === 'yes' && show())) show();
+  viewport.leaveFor(() => openView('panelOfflineItems'), viewport.activeCode);
 }
 
 /** Tells once for each item that its costs have arrived. */

@@ -427,6 +427,27 @@ it('the back button closes what lies on top, then goes back', async () => {
   await sees('panelItems');
 });
 
+it('whoever is led elsewhere is asked about unsaved input, and leaves the windows over it', async () => {
+  show('panelA', forward);
+  await activated('panelA');
+  show('panelWindow');
+  const typed = await until(() => {
+    const screen = Component.of(document.getElementById('panelWindow'));
+    expect(screen).toBeInstanceOf(Window);
+    return screen as Window;
+  });
+  typed.unsaved = true;
+  const follow = (): void => viewport.leaveFor(() => show('panelB'));
+  follow();
+  await answer(1);
+  await until(() => expect(document.querySelectorAll('.floatingPanelButtons')).toHaveLength(0));
+  expect([getShown()?.viewName, typed.isDestroyed]).toEqual(['panelA', false]);
+  follow();
+  await answer(0);
+  await sees('panelB');
+  await until(() => expect(typed.isDestroyed).toBe(true));
+});
+
 it('what lies over the screens of an item goes with them when the item is gone', async () => {
   show('panelA', forward);
   await activated('panelA');

@@ -17,6 +17,7 @@ import { ProgressLoader } from '../toolkit/progress-loader.ts';
 import { AppContainer } from './app-container.ts';
 import { DragBack } from './drag-back.ts';
 import { Menu } from './menu.ts';
+import { MENU } from './menu-entries.ts';
 import { Slideshow } from './slideshow.ts';
 
 const SLIDE_DURATION = 250;
@@ -168,6 +169,19 @@ export class Viewport extends CardPanel {
       else this.showMenu();
     });
     return false;
+  }
+
+  /**
+   * Leads from wherever the user is to a screen that the menu counts to `code`, after the question where input is
+   * unsaved. What lies over the screens goes.
+   */
+  leaveFor(open: () => void, code: number = MENU.items): void {
+    const leave = (): void => {
+      lookup('controllerViews').closeFloating();
+      this.activeCode = code;
+      open();
+    };
+    if (this.handleUnsavedChanges(code, (answer) => answer === 'yes' && leave())) leave();
   }
 
   /** The question is that of the screen that is shown. */
