@@ -123,9 +123,12 @@ test.each<typeof reset & { answer: ClientAnswer; told: string; asked?: string }>
   await press(button);
   await until(() => expect(send).toHaveBeenCalledOnce());
   const question = shown();
+  // What was done comes back as news, also at once.
+  if (answer.success) setRecords(item, { costs: [] });
   send.mock.lastCall![0].callbackFunction?.(answer, undefined, {});
   await until(() => expect(shown()).not.toBe(question));
   await until(() => expect(titleOf()).toBe(told));
+  expect(shown()!.textContent).not.toContain('just changed');
   expect(done.mock.calls).toEqual([[answer.success]]);
   expect(send.mock.calls.slice(1).map(([{ url }]) => url)).toEqual(asked ? [asked] : []);
 });

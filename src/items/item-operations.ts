@@ -67,6 +67,7 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
   const store = Store.create<Store>({ model: DataRecord });
   store.add(...options);
   const { answer, onCreateCallback } = takeAnswer(callback);
+  let stopListening = (): void => {};
   dispatch({
     controller: 'controllerInstructions',
     action: 'showMessages',
@@ -87,14 +88,17 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
           name: 'OK',
           text: text('reset'),
           ui: 'confirm',
-          callback: (panel) =>
-            answer((panel as FloatingList).getSelectedRecords().map(({ data }) => data as BalanceOption)),
+          callback: (panel) => {
+            // The news that the reset itself brings may come while the panel still fades.
+            stopListening();
+            answer((panel as FloatingList).getSelectedRecords().map(({ data }) => data as BalanceOption));
+          },
         },
         { name: 'CANCEL', text: text('cancel'), callback: () => answer(false) },
       ],
       onCreateCallback: (panel) => {
         chooseAll(panel as FloatingList);
-        closeWhenOutdated(panel as FloatingList, item, text('reset'));
+        stopListening = closeWhenOutdated(panel as FloatingList, item, text('reset'));
         onCreateCallback(panel);
       },
     },
