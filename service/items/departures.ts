@@ -3,7 +3,7 @@ import { DELETED } from '../chat/cards.ts';
 import type { Database } from '../database.ts';
 import { endSeriesBefore, nextOccurrence } from './booking-series.ts';
 import { endBooking, reportBooking, thisMinute } from './bookings.ts';
-import { getMember, isFull, type Membership, memberItem, noteChange } from './item.ts';
+import { getMember, isFull, type MemberRow, type Membership, memberItem, noteChange } from './item.ts';
 import type { BookingRow } from './lists.ts';
 import { getTrip, keepTrip } from './trips.ts';
 
@@ -14,21 +14,22 @@ import { getTrip, keepTrip } from './trips.ts';
 export function endUses(db: Database, itemCode: number, userCode: number): void {
   const member = getMember(db, itemCode, userCode);
   if (!member || !isFull(member)) return;
+  const trip = getTrip(db, itemCode);
+  if (trip?.userCode === userCode) keepTrip(db, trip);
+  const open = listOpen(db, member);
+  if (open.length === 0) return;
   const membership = memberItem(db, itemCode, member);
   db.change((rev) => {
-    const trip = getTrip(db, itemCode);
-    if (trip?.userCode === userCode) keepTrip(db, trip);
     const now = thisMinute();
-    for (const { fromDate, shareCode } of listOpen(db, membership)) {
-      if (fromDate <= now) endBooking(db, membership, shareCode);
-    }
-    for (const booking of listOpen(db, membership)) freeLaterTimes(db, membership, booking, now);
+    for (const { fromDate, shareCode } of open) if (fromDate <= now) endBooking(db, membership, shareCode);
+    // What follows a time that has ended is a booking of its own now.
+    for (const booking of listOpen(db, member)) freeLaterTimes(db, membership, booking, now);
     noteChange(db, itemCode, rev, 'shares');
   });
 }
 
 /** A series is closed once and goes on. */
-function listOpen(db: Database, { member: { itemCode, userCode } }: Membership): BookingRow[] {
+function listOpen(db: Database, { itemCode, userCode }: MemberRow): BookingRow[] {
   const sql = `SELECT * FROM bookings WHERE itemCode = ? AND userCode = ? AND bookingType = ?
     AND (closeTime IS NULL OR interval <> 0)`;
   return db.all<BookingRow>(sql, itemCode, userCode, BOOKED);
