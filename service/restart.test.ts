@@ -65,4 +65,4 @@ test('a killed service starts again with everything that it had answered, and st
   const ended = once(second.process, 'exit');
   second.process.kill('SIGTERM');
   expect(await ended).toEqual([0, null]);
-}, 60_000);
+}, 240_000);

@@ -87,10 +87,9 @@ describe('an amount', () => {
     const { items, callback } = await openSheet();
     expect(items.map(({ value, topRight }) => [value, topRight])).toEqual([
       [EURO, '1.000000'],
-      [EURO, '1.000000'],
       [FRANC, '1.250000'],
     ]);
-    callback(items.slice(2));
+    callback(items.slice(1));
     expect([field.getValue(), shownBelow()]).toEqual([13.125, ['13.13 €', 'CHF']]);
     expect(onExchangeCurrencyChange).toHaveBeenCalledExactlyOnceWith(FRANC, 1.25);
     expect(onValueFieldChange).toHaveBeenLastCalledWith(13.125);
@@ -132,7 +131,7 @@ it('takes a rate from the sheet that is typed in place of a currency', async () 
   onListSelectionChanged(model, undefined, true);
   expect(selectedItem).toBe(FRANC);
 
-  model.select(rows[2] as AnyRecord);
+  model.select(rows[1] as AnyRecord);
   expect(rate.getValue()).toBe(1.25);
   rate.focus();
   await userEvent.keyboard('{ArrowRight}');
