@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { page } from 'vitest/browser';
 import { markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
 import { Store } from '../base/store.ts';
@@ -129,4 +130,20 @@ it('scrolls the row of a list that a message points at into view', async () => {
   await until(() => expect(shown()).toBe('one'));
   expect(list.isNodeVisible(30)).toBe(true);
   list.destroy();
+});
+
+it.each([
+  [0, 300],
+  [60, 310],
+])('on a phone on its side, a hint about what stands from %i to %i can be read and answered', async (top, bottom) => {
+  await page.viewport(844, 390);
+  const target = document.createElement('div');
+  target.style.cssText = `position: fixed; top: ${top}px; height: ${bottom - top}px; width: 400px`;
+  document.body.append(target);
+  queue.showMessages({ messages: titled('one', { showByEl: target, text: 'It says a little more. '.repeat(9) }) });
+  const boxOf = (part: string): DOMRect => document.querySelector(part)!.getBoundingClientRect();
+  await until(() => {
+    const [title, buttons] = [boxOf('.ux-floating-overlay-title'), boxOf('.floatingPanelButtons')];
+    expect([title.top >= 0, buttons.top > title.bottom + 30, buttons.bottom <= 390]).toEqual([true, true, true]);
+  });
 });

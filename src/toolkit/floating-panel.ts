@@ -172,9 +172,14 @@ export class FloatingPanel extends Container {
   /** Above a target in the lower half of the page, below one in the upper half; the arrow points at its middle. */
   override alignTo(target: Element): void {
     const { el } = this;
+    const { offsetWidth: width, offsetHeight: height } = el;
+    const wished = el.style.height;
+    el.style.height = '0';
+    const leastHeight = el.scrollHeight;
+    el.style.height = wished;
     const place = placeByTarget(
       pageBox(target),
-      { width: el.offsetWidth, height: el.offsetHeight },
+      { width, height, leastHeight },
       { width: innerWidth, height: innerHeight },
       GAP,
     );
