@@ -178,7 +178,15 @@ class BookingController {
     }
     const book = ({ fromDate, toDate, hours }: InstantPeriod): void => {
       const data = new ModelShares({ userCode: App.config.myUserCode, fromDate, toDate, status: 0 });
-      this.save({ itemCode, data, serverParams: { noAd }, callback: tellRefusal });
+      const insertId = createInsertId();
+      const send = (): void =>
+        this.save({
+          itemCode,
+          data,
+          serverParams: { noAd, insertId },
+          callback: (answer) => tellRefusal(answer, send),
+        });
+      send();
       callback?.(true, hours);
     };
     const chooseOther = (): void => {
@@ -215,8 +223,8 @@ function showForm(viewConfig: ViewConfigOf<'formShare'>, history?: HistoryEntry)
 }
 
 /** By then everybody believes that the item is booked. */
-function tellRefusal(answer: ClientAnswer): void {
-  if (!answer.success) tellFailure(answer, { tryAgain: text('item.shares.save.failed.msg') });
+function tellRefusal(answer: ClientAnswer, repeat: () => void): void {
+  if (!answer.success) tellFailure(answer, { tryAgain: text('item.shares.save.failed.msg'), repeat });
 }
 
 function toMinute(time: number): Date {

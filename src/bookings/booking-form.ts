@@ -405,7 +405,7 @@ export class FormShare extends RecordForm {
     const itemCode = Array.isArray(itemObject) ? itemObject : itemObject.itemCode;
     // A change from a later time of a series on makes a booking of its own, too.
     const isAdded = this.isNew || (params.mode === 'save' && params.internalMode !== undefined);
-    this.setSaving(true, button);
+    if (!this.isLeft) this.setSaving(true, button);
     dispatch({
       controller: 'controllerCalendarForm',
       action: 'saveBooking',
@@ -413,7 +413,7 @@ export class FormShare extends RecordForm {
       serverParams: isAdded ? { insertId: this.insertId } : undefined,
       callback: (answer) => {
         if (!this.isDestroyed) this.setSaving(false, button);
-        if (!answer.success) this.tellWhyNotSaved(answer);
+        if (!answer.success) this.tellWhyNotSaved(answer, () => this.send(params, button));
         // A promotion has come in the form's place: what follows the booking is still to be done.
         else if (!this.isLeft || answer.adObject) this.leave(answer.firstId);
       },
@@ -439,7 +439,7 @@ export class FormShare extends RecordForm {
     return conflicts.find(({ data }) => sameCode(data.shareCode, shareCode)) ?? store.getBooking(shareCode);
   }
 
-  private tellWhyNotSaved(answer: BookingAnswer & ClientAnswer): void {
+  private tellWhyNotSaved(answer: BookingAnswer & ClientAnswer, sendAgain: () => void): void {
     const { conflicts } = answer;
     if (conflicts) {
       for (const item of this.bookedItems) {
@@ -453,7 +453,8 @@ export class FormShare extends RecordForm {
     // Meanwhile, by an administrator or on another device. The refusal has brought the news.
     const isDeleted = !this.isNew && !this.getItem().shares.store.getBooking(this.opened.data.shareCode);
     const reason = isDeleted ? text('messages.itemNotFound.text') : undefined;
-    tellFailure(answer, { reason, tryAgain: text('item.shares.save.failed.msg') });
+    const repeat = this.isLeft ? sendAgain : undefined;
+    tellFailure(answer, { reason, tryAgain: text('item.shares.save.failed.msg'), repeat });
   }
 }
 

@@ -85,12 +85,14 @@ export interface Failure {
   hasFailed?: boolean;
 }
 
-/** Why something wasn't done: a second try helps unless the service has refused it. */
-export function explainFailure(
-  { noAnswer, responseInvalid, hasFailed }: Failure,
-  tryAgain = text('general.server.error.text'),
-): string {
-  return noAnswer || responseInvalid || hasFailed ? tryAgain : text('general.refused.text');
+/** Whether a second try may help: the service hasn't refused it. */
+export function mayTryAgain({ noAnswer, responseInvalid, hasFailed }: Failure): boolean {
+  return Boolean(noAnswer || responseInvalid || hasFailed);
+}
+
+/** Why something wasn't done. */
+export function explainFailure(failure: Failure, tryAgain = text('general.server.error.text')): string {
+  return mayTryAgain(failure) ? tryAgain : text('general.refused.text');
 }
 
 /** What the user has changed isn't kept. */

@@ -1,4 +1,4 @@
-import { alert } from './alert.ts';
+import { alert, takeAnswer } from './alert.ts';
 import { App } from './app.ts';
 import { text } from './texts.ts';
 
@@ -6,4 +6,25 @@ import { text } from './texts.ts';
 export function tellUnanswered(): void {
   if (!App.config.hasConnection) return;
   alert({ title: text('unanswered.title'), msg: text('unanswered.msg'), ui: 'decline' });
+}
+
+/**
+ * For whoever has left the screen on which he could send it again: that does nothing twice. Without `notSaved`, it may
+ * have been done all the same.
+ */
+export function askToTryAgain(callback: (isWanted: boolean) => void, notSaved?: string): void {
+  const { myUserCode } = App.config;
+  // Whoever logs in after him sends nothing in his place.
+  const { answer, onCreateCallback } = takeAnswer((isWanted) =>
+    callback(isWanted && App.config.myUserCode === myUserCode),
+  );
+  alert({
+    ui: 'decline',
+    title: text(notSaved ? 'general.missing.connection.title' : 'unanswered.title'),
+    msg: notSaved ?? text('item.tracking.record.stop.unanswered.text'),
+    // He has to know, whatever screen comes next.
+    force: true,
+    onCreateCallback,
+    returnFunction: { textYes: text('try.again'), fn: (given) => answer(given === 'yes') },
+  });
 }

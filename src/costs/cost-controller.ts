@@ -21,6 +21,7 @@ declare module '../base/registry.ts' {
 export interface CostForm {
   readonly uploads: TemporaryUploads;
   readonly isDestroyed: boolean;
+  readonly isLeft: boolean;
   setSaving(on: boolean): void;
   setDeleting(on: boolean): void;
   leave(): void;
@@ -60,12 +61,15 @@ class CostController {
     view.uploads.waitForPictureUpload({
       callback: (changes) => this.sendOrKeep(data, toSaveRequest(data, changes, changedFields), view),
       onFailure: () => view.setSaving(false),
+      isLeft: () => view.isLeft,
     });
   }
 
   private sendOrKeep({ data: { offlineId } }: CostsDetailsModel, request: CostRequest, view: CostForm): void {
     if (offlineId || !App.config.hasConnection) {
-      if (keep(request, offlineId)) view.leave();
+      const isKept = keep(request, offlineId);
+      if (view.isLeft) return;
+      if (isKept) view.leave();
       else view.setSaving(false);
       return;
     }
@@ -97,11 +101,15 @@ class CostController {
 }
 
 function send(request: CostRequest, view: CostForm, onEnd: (isDone: boolean) => void): void {
+  const repeat = (): void => {
+    if (App.config.hasConnection) send(request, view, onEnd);
+    else keep(request);
+  };
   lookup('TreeStore').synchronize({
     url: 'itemCostsData',
     params: { ...request },
     callbackFunction: (answer) => {
-      const isDone = isSavedOrKept(answer, request);
+      const isDone = isSavedOrKept(answer, [request], view.isLeft ? repeat : undefined);
       // Who has left the form meanwhile is somewhere else.
       if (!view.isDestroyed) onEnd(isDone);
     },

@@ -17,6 +17,6 @@ test.each([
   const showMessages = vi.fn();
   registerFake('TreeStore', { getItem: () => item });
   registerFake('controllerInstructions', { showMessages });
-  expect(isSavedOrKept({ success: false }, { action: 'update', itemCode: 10, ...code } as CostRequest)).toBe(false);
+  expect(isSavedOrKept({ success: false }, [{ action: 'update', itemCode: 10, ...code } as CostRequest])).toBe(false);
   expect(showMessages.mock.lastCall?.[0].messages[0].text).toContain(message);
 });

@@ -8,13 +8,13 @@ import { tellFailure } from '../model/item-status.ts';
 import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
 import { type CostRequest, toQueuedEntry } from './cost-request.ts';
 
-/** What was entered with a log-in that had ended waits for the next one. */
-export function isSavedOrKept(answer: ClientAnswer, ...requests: CostRequest[]): boolean {
+/** What was entered with a log-in that had ended waits for the next one. `repeat` as in `tellFailure`. */
+export function isSavedOrKept(answer: ClientAnswer, requests: readonly CostRequest[], repeat?: () => void): boolean {
   if (answer.success) return true;
   if (isLogInRefused(answer)) return requests.every((request) => keep(request));
   logError('Saving item costs failed: ', answer);
   const reason = requests.some(isDeleted) ? text('item.news.noDataFound.msg') : undefined;
-  tellFailure(answer, { reason, tryAgain: text('item.costs.save.failed.msg') });
+  tellFailure(answer, { reason, tryAgain: text('item.costs.save.failed.msg'), repeat });
   return false;
 }
 

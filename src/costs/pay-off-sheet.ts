@@ -155,7 +155,7 @@ class PayOff {
       params: { action: 'batch', list: JSON.stringify(list) },
       callbackFunction: (answer) => {
         this.close();
-        isSavedOrKept(answer, ...list.map(toCostRequest));
+        isSavedOrKept(answer, list.map(toCostRequest));
       },
     });
   }

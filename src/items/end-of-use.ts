@@ -8,7 +8,6 @@ import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
-import { alert, takeAnswer } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
@@ -16,6 +15,7 @@ import { tellOffline } from '../core/life-cycle.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { PermissionHelper } from '../core/permissions.ts';
 import { text } from '../core/texts.ts';
+import { askToTryAgain } from '../core/unanswered.ts';
 import type { Item } from '../model/item.ts';
 import type { Position } from '../model/location.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
@@ -300,19 +300,6 @@ class EndOfUse {
     this.isAnswered = true;
     this.options.callback?.(answer.success, answer, chosen);
   }
-}
-
-function askToTryAgain(callback: (isWanted: boolean) => void): void {
-  const { answer, onCreateCallback } = takeAnswer(callback);
-  alert({
-    ui: 'decline',
-    title: text('unanswered.title'),
-    msg: text('item.tracking.record.stop.unanswered.text'),
-    // He has to know, whatever screen comes next.
-    force: true,
-    onCreateCallback,
-    returnFunction: { textYes: text('try.again'), fn: (given) => answer(given === 'yes') },
-  });
 }
 
 /** The trip is sent later. The rest isn't: by then it may be wrong. */

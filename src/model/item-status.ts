@@ -1,7 +1,7 @@
 import { today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
-import { alert, explainFailure, type Failure, tellNotSaved } from '../core/alert.ts';
+import { alert, explainFailure, type Failure, mayTryAgain, tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getLastDay, getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
 import { writeDaysUntil, writeTimeUntil } from '../core/lengths.ts';
@@ -9,6 +9,7 @@ import { tellLostConnection } from '../core/life-cycle.ts';
 import type { Answer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
+import { askToTryAgain } from '../core/unanswered.ts';
 import type { ModelShares } from './booking.ts';
 import type { ItemSwitchName } from './item-config.ts';
 
@@ -139,15 +140,18 @@ function tellLocked(): void {
 
 /**
  * Tells that something wasn't done with an item, unless the user is told anyway: that he has no connection, that his
- * log-in has ended, or what the service itself says. `reason` is what the client knows better.
+ * log-in has ended, or what the service itself says. `reason` is what the client knows better. `repeat` is for those who
+ * have no button any more to send it again.
  */
 export function tellFailure(
   answer: Omit<Answer, 'success'> & Failure,
-  { tryAgain, reason }: { tryAgain?: string; reason?: string } = {},
+  { tryAgain, reason, repeat }: { tryAgain?: string; reason?: string; repeat?: () => void } = {},
 ): void {
   const { code, error, message, serverMessages } = answer;
   if (code === 0 || message?.length || serverMessages?.length) return;
-  if (!App.config.hasConnection) tellLostConnection();
+  if (repeat && !reason && mayTryAgain(answer)) {
+    askToTryAgain((isWanted) => isWanted && repeat(), answer.hasFailed ? explainFailure(answer, tryAgain) : undefined);
+  } else if (!App.config.hasConnection) tellLostConnection();
   else if (error?.errorCode === LOCKED) tellLocked();
   else if (tryAgain || reason) tellNotSaved(reason ?? explainFailure(answer, tryAgain));
   else alert({ ui: 'decline', title: text('general.server.error.title'), msg: explainFailure(answer) });

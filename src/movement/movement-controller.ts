@@ -34,6 +34,8 @@ interface SaveOptions {
   /** Of an entry that is there already. */
   changedFields?: readonly string[];
   callback?: (answer: Pick<ClientAnswer, 'success'>) => void;
+  /** The form that waits for the answer. */
+  view?: { readonly isLeft: boolean };
 }
 
 interface ShownTrip {
@@ -58,7 +60,7 @@ class MovementController {
     showForm({ ...viewConfig, disabled }, history);
   }
 
-  save({ data, reading, insertId, changedFields, callback }: SaveOptions): void {
+  save({ data, reading, insertId, changedFields, callback, view }: SaveOptions): void {
     if (checkDemo()) {
       callback?.({ success: false });
       return;
@@ -77,14 +79,14 @@ class MovementController {
         : { action: 'update', movementCode, changedFields: JSON.stringify(changedFields) }),
       ...(reading !== undefined && { counterChange: 1, reading }),
     };
-    send(params, 'Saving item movement failed: ', callback);
+    send(params, 'Saving item movement failed: ', { callback, view });
   }
 
   /** Deletes the trip as it was when the form was opened. */
-  remove({ data, callback }: Pick<SaveOptions, 'data' | 'callback'>): void {
+  remove({ data, callback, view }: Pick<SaveOptions, 'data' | 'callback' | 'view'>): void {
     const { distance, itemCode, info, split, movementCode } = data.data;
     const params = { action: 'delete', distance, itemCode, info, split: JSON.stringify(split), movementCode };
-    send(params, 'Deleteing item movement failed: ', callback);
+    send(params, 'Deleteing item movement failed: ', { callback, view });
   }
 
   /** Shows on the map where a trip went, or how far it is by now. */
@@ -101,16 +103,17 @@ function showForm(viewConfig: ViewConfigOf<'panelItemMovementForm'>, history?: H
   openView('panelItemMovementForm', viewConfig, { history: history ?? false });
 }
 
-function send(params: Params, failure: string, callback: SaveOptions['callback']): void {
+function send(params: Params, failure: string, options: Pick<SaveOptions, 'callback' | 'view'>): void {
   lookup('TreeStore').synchronize({
     url: 'itemMovementData',
     params,
     callbackFunction: (answer) => {
-      callback?.(answer);
+      options.callback?.(answer);
       if (answer.success) return;
       logError(failure, answer);
       const reason = isDeleted(params) ? text('item.news.noDataFound.msg') : undefined;
-      tellFailure(answer, { reason, tryAgain: text('general.save.failed.msg') });
+      const repeat = options.view?.isLeft ? () => send(params, failure, options) : undefined;
+      tellFailure(answer, { reason, tryAgain: text('general.save.failed.msg'), repeat });
     },
   });
 }

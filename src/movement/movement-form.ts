@@ -270,6 +270,7 @@ export class ViewItemMovementForm extends RecordForm {
       reading,
       insertId,
       changedFields: this.listChanges(movement.getDifferences(this.opened)),
+      view: this,
       callback: ({ success }) => {
         // Who has left the form meanwhile is somewhere else.
         if (this.isDestroyed) return;
@@ -303,6 +304,7 @@ export class ViewItemMovementForm extends RecordForm {
       controller: 'controllerMovement',
       action: 'remove',
       data: this.opened,
+      view: this,
       callback: ({ success }) => {
         if (this.isDestroyed) return;
         this.setSaving(false, this.deleteButton);

@@ -58,12 +58,13 @@ class NotesController {
     showForm({ itemObject: item, disabled: false });
   }
 
-  save({ data: note, changedFields, view }: SaveOptions): void {
+  save(options: SaveOptions): void {
     if (checkDemo()) return;
+    const { data: note, changedFields, view } = options;
     const { itemCode, title, info, sticky, noteCode } = note.data;
     const { myUserCode, serverTimeDiff } = App.config;
     const isNew = note.isNew();
-    view.setSaving(true);
+    if (!view.isLeft) view.setSaving(true);
     lookup('TreeStore').synchronize({
       url: 'itemNotesData',
       params: {
@@ -80,7 +81,7 @@ class NotesController {
       callbackFunction: (answer) => {
         if (!answer.success) {
           logError('Saving item note failed: ', answer);
-          tellFailure(answer, { reason: explain(note) });
+          tellFailure(answer, { reason: explain(note), repeat: view.isLeft ? () => this.save(options) : undefined });
         }
         // Who has left the form meanwhile is somewhere else.
         if (view.isDestroyed) return;

@@ -94,3 +94,16 @@ test('leaving the form breaks off what is still being sent', async () => {
   expect(callback).toHaveBeenCalledExactlyOnceWith([], []);
   expect(showMessages).not.toHaveBeenCalled();
 });
+
+test('a form that is left while it is saved still comes with its pictures, also by a second try', async () => {
+  uploads.uploadPictures({ data: [picture('a')] });
+  uploads.waitForPictureUpload({ callback, onFailure, isLeft: () => true });
+  uploads.cancelUploadPictures();
+  answer('a', false);
+  await vi.waitFor(() => expect(showMessages).toHaveBeenCalledOnce());
+  showMessages.mock.lastCall?.[0].messages[0].buttonConfig[0].callback();
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
+  answer('a');
+  await vi.waitFor(() => expect(callback.mock.lastCall?.[1]).toMatchObject([{ reference: 'temp-a' }]));
+  expect(onFailure).not.toHaveBeenCalled();
+});

@@ -2,6 +2,8 @@ import type { Code } from '../../base/code.ts';
 import { Observable } from '../../base/observable.ts';
 import { lookup } from '../../base/registry.ts';
 import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
+import { text } from '../../core/texts.ts';
+import { askToTryAgain } from '../../core/unanswered.ts';
 import type { Params } from '../../net/request.ts';
 import { tellPicturesFailed, uploadPicture } from './file-upload.ts';
 import type { PictureEntry } from './picture-entry.ts';
@@ -18,6 +20,8 @@ interface Waiting {
   callback: (changes: PictureChange[], added: PictureChange[]) => void;
   /** The user has been told, and may save again. */
   onFailure?: () => void;
+  /** Whether the form is gone, so that he can't. */
+  isLeft?: () => boolean;
 }
 
 interface UploadEvents {
@@ -52,10 +56,11 @@ export class TemporaryUploads extends Observable<UploadEvents> {
     this.goOn();
   }
 
+  /** For a form that is left. What is being saved comes with all its pictures. */
   cancelUploadPictures(): void {
+    if (this.waiting) return;
     const { newPictures } = this;
     this.uploadPicturesInProgress = [];
-    this.waiting = undefined;
     for (const { request } of newPictures) request?.abort();
     lookup('controllerApp').hideProgress();
   }
@@ -110,8 +115,7 @@ export class TemporaryUploads extends Observable<UploadEvents> {
     const failed = newPictures.filter(({ uploadId }) => uploadId === 'error');
     if (failed.length > 0) {
       for (const entry of failed) entry.uploadId = 'failed';
-      tellPicturesFailed();
-      waiting.onFailure?.();
+      this.tellFailure(waiting);
       return;
     }
     const changed = this.uploadPicturesInProgress.filter(({ status }) => status !== 'saved');
@@ -120,6 +124,16 @@ export class TemporaryUploads extends Observable<UploadEvents> {
       changes,
       changes.filter(({ status }) => status === 'new'),
     );
+  }
+
+  private tellFailure(waiting: Waiting): void {
+    if (waiting.isLeft?.()) {
+      const repeat = (isWanted: boolean): unknown => isWanted && this.waitForPictureUpload(waiting);
+      askToTryAgain(repeat, text('general.save.failed.msg'));
+      return;
+    }
+    tellPicturesFailed();
+    waiting.onFailure?.();
   }
 }
 
