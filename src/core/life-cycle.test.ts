@@ -176,3 +176,15 @@ test('the ticker fires on every full minute, and a second start of it ticks at o
   expect(App.config.pausing).toBe(false);
   expect(synchronized).toHaveLength(1);
 });
+
+test('who comes back after a sleep sees the present times at once', () => {
+  const countTicks = () => events.filter((name) => name === 'AppMinutesTicker').length;
+  fireMinutesTicker();
+  events.length = 0;
+  onResume();
+  expect(countTicks()).toBe(0);
+  // No timer has run meanwhile.
+  vi.setSystemTime(new Date('2024-03-16T08:00:10'));
+  onResume();
+  expect(countTicks()).toBe(1);
+});

@@ -4,13 +4,18 @@ import { App } from './app.ts';
 import { device } from './device/device.ts';
 import { onPause, onResume } from './life-cycle.ts';
 import { logDebug, logInfo } from './log.ts';
+import { deviceZone } from './time-zones.ts';
 
 /** After so long without any input a desktop browser pauses, at the next tick. */
 const IDLE_TIME = 2 * MINUTE;
+/** A timer may run a moment early: the minute that it ran for doesn't come twice. */
+const EARLY = 100;
 const INPUTS = ['mousedown', 'mousemove', 'keydown', 'scroll', 'touchstart'];
 
 const minutesTicker = new DelayedTask(fireMinutesTicker);
 let started = false;
+/** The minute and the zone of the times on the screen. */
+let shownMinute = '';
 let lastUserActivity: number | undefined;
 
 /** The first call starts the ticker; it then fires on every full minute, and the times on the screen change. */
@@ -20,15 +25,22 @@ export function fireMinutesTicker(): void {
     App.fireEvent('AppMinutesTicker');
   }
   started = true;
+  shownMinute = describeMinute();
   if (!device.deviceReady && App.config.deviceType.includes('desktop')) checkActivity();
   minutesTicker.delay(untilNextMinute());
 }
 
-/** A timer may run a moment early: the minute that it ran for doesn't come twice. */
 function untilNextMinute(): number {
   const rest = MINUTE - (now() % MINUTE);
-  return rest < 100 ? rest + MINUTE : rest;
+  return rest < EARLY ? rest + MINUTE : rest;
 }
+
+const describeMinute = (): string => `${Math.floor((now() + EARLY) / MINUTE)} ${deviceZone()}`;
+
+/** The timer stands still while the device sleeps, and the user may have travelled. */
+App.addListener('resume', () => {
+  if (started && shownMinute !== describeMinute()) fireMinutesTicker();
+});
 
 function checkActivity(): void {
   if (lastUserActivity === undefined) {
