@@ -80,6 +80,12 @@ export function getMember(db: Database, itemCode: number, userCode: number): Mem
   return db.get<MemberRow>(sql, itemCode, userCode);
 }
 
+/** Its administrators want no request from him any more, so it isn't offered to him either. */
+export function isBanned(db: Database, itemCode: number, { userCode }: Pick<User, 'userCode'>): boolean {
+  const sql = 'SELECT 1 FROM members WHERE itemCode = ? AND userCode = ? AND banned = 1';
+  return db.get(sql, itemCode, userCode) !== undefined;
+}
+
 /** Invited and accepted on both sides: only then somebody shares the item. */
 export function isFull(member: Pick<MemberRow, 'invitation_accepted' | 'request_accepted' | 'removed'>): boolean {
   return member.removed === 0 && member.invitation_accepted === 1 && member.request_accepted === 1;

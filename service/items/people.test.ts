@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import BetterSqlite from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import type { ItemAnswer } from '../../src/core/protocol.ts';
+import type { ItemAnswer, SearchAnswer, UserProfileAnswer } from '../../src/core/protocol.ts';
 import { addUser } from '../accounts.ts';
 import { schema } from '../schema.ts';
 import { type AnyAnswer, type Running, startService, synced, TestClient, TestUser } from '../testing/client.ts';
@@ -102,6 +102,27 @@ test('who has only asked to join sees where an item is, and what it is like, as 
     expect(await seen(tom!)).toEqual(shown);
     expect(await seen(ben!), 'who was invited').toEqual(['Blue', [47.4, 8.5], 2]);
   }
+});
+
+test('who was banned from an item is offered it nowhere, and reads why its link leads no further', async () => {
+  const running = await startService();
+  const [mia, tom] = (await signUp(running, 'Mia', 'Tom')) as [TestUser, TestUser];
+  const itemCode = await shareItem(mia, [tom], { isPublic: 10, isPublicPromote: 1, itemLocation: [47.4, 8.5] });
+  const offered = async () => {
+    const { object } = await tom.send('search', { mode: 'item', s: '', pLat: 47.4, pLng: 8.5 });
+    const { object: profile } = await tom.send('userProfile', { userCode: mia.userCode });
+    return [(object as SearchAnswer['object'])!.searchResults, (profile as UserProfileAnswer['object'])!.items];
+  };
+  const found = expect.objectContaining({ itemCode });
+  expect(await offered()).toEqual([[found], [found]]);
+  await mia.ask('itemUserData', { action: 'ban', itemCode, userCode: tom.userCode });
+  expect(await offered()).toEqual([[], []]);
+  const { itemCodePublic } = mia.tree.items.get(itemCode)!.entry;
+  const refused = await tom.ask('itemUserData', { action: 'accept', itemCodeExternal: itemCodePublic });
+  expect(refused).toMatchObject({
+    success: false,
+    serverMessages: [{ text: expect.stringMatching(/requests from you/) }],
+  });
 });
 
 test('whoever has the link of an item may ask to join it', async () => {

@@ -5,7 +5,7 @@ import type { UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { readSearched, type Search, toComparable } from '../search.ts';
 import type { Position } from './input.ts';
-import { IS_FULL, type ItemRow, settingsOf } from './item.ts';
+import { IS_FULL, type ItemRow, isBanned, settingsOf } from './item.ts';
 import { isReleased, previewItem } from './preview.ts';
 import { type ItemSettings, priceOf } from './settings.ts';
 
@@ -39,6 +39,7 @@ function findCandidates({ params, user, service: { db } }: UserCall, isWish: boo
     .all<ItemRow>("SELECT * FROM items WHERE json_extract(config, '$.isPublic') <> 0")
     .map((item) => ({ item, settings: settingsOf(item), distance: getDistance(item, place) }))
     .filter(({ settings }) => isReleased(settings) && (settings.isWish === 1) === isWish)
+    .filter(({ item }) => !isBanned(db, item.itemCode, user))
     .filter(({ settings: { isPublic }, distance }) => isPublic === EVERYWHERE || distance <= isPublic)
     .filter(({ item: { name, info }, settings: { itemTags } }) => {
       const searched = toComparable([name, info, ...itemTags].join(' '));

@@ -5,7 +5,7 @@ import type { Database } from '../database.ts';
 import { addToGroup, listGroupUsers, removeFromGroup } from '../items/groups.ts';
 import { readCodes, readNumber } from '../items/input.ts';
 import { invite, readPeople } from '../items/invitations.ts';
-import { administeredItem, getItem, getMember, type ItemRow, settingsOf } from '../items/item.ts';
+import { administeredItem, getItem, getMember, type ItemRow, isBanned, settingsOf } from '../items/item.ts';
 import { inviteMember, inviteMembers, linkMember, unlinkMember, withoutBanned } from '../items/members.ts';
 import { isReleased } from '../items/preview.ts';
 import { countFollower } from '../links.ts';
@@ -106,11 +106,12 @@ function request(call: UserCall): Answer {
   return askToJoin(call, item);
 }
 
-function askToJoin({ user, service: { db }, http }: UserCall, item: ItemRow): Answer {
+function askToJoin({ user, langCode, service: { db }, http }: UserCall, item: ItemRow): Answer {
   const { itemCode } = item;
   const { userCode } = user;
-  const sql = 'SELECT 1 FROM members WHERE itemCode = ? AND userCode = ? AND banned = 1';
-  if (db.get(sql, itemCode, userCode)) throw new Refused();
+  if (isBanned(db, itemCode, user)) {
+    throw new Refused({ serverMessages: [toMessage(langCode, 'general.server.error.title', 'request.banned.text')] });
+  }
   const member = getMember(db, itemCode, userCode);
   if (!member?.invitation_accepted) {
     linkMember(db, itemCode, userCode, { invitation_accepted: true });

@@ -3,7 +3,7 @@ import { getUser } from '../accounts.ts';
 import { isKnown, isReserved, rememberFound } from '../acquaintances.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
-import { type ItemRow, settingsOf } from '../items/item.ts';
+import { type ItemRow, isBanned, settingsOf } from '../items/item.ts';
 import { isReleased, previewItem } from '../items/preview.ts';
 import { userPath } from '../path.ts';
 import { text } from '../texts.ts';
@@ -21,7 +21,9 @@ export default userPath('userProfile', ({ params, user, langCode, service: { db 
     // Whoever offers something to everybody can be asked about it.
     rememberFound(db, user.userCode, [person]);
   }
-  const items = released.map(({ itemCode }) => previewItem(db, itemCode, user));
+  const items = released
+    .filter(({ itemCode }) => !isBanned(db, itemCode, user))
+    .map(({ itemCode }) => previewItem(db, itemCode, user));
   const { name, picture } = person;
   // Who shares other people's items is nobody else's business.
   const object = { userCode, name, picture, online: 0 as const, items, foreignItems: [] };

@@ -3,7 +3,7 @@ import { ACTIVE, DELETED, EVERYWHERE } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
 import { DAY, type Database, seconds } from '../database.ts';
 import type { Position } from '../items/input.ts';
-import { getItem, getMember, settingsOf } from '../items/item.ts';
+import { getItem, getMember, isBanned, settingsOf } from '../items/item.ts';
 import { picturesOf } from '../items/item-fields.ts';
 import { isReleased } from '../items/preview.ts';
 import { getDistance, guessPlace } from '../items/public-items.ts';
@@ -51,11 +51,11 @@ function fillTexts({ text: written, click, ...link }: PromotionLink, langCode: L
 }
 
 /** Its owner wishes for it, and the user could join. */
-function showItem(db: Database, { itemCode }: Promotion, { userCode }: User, place?: Position): Shown | undefined {
+function showItem(db: Database, { itemCode }: Promotion, user: User, place?: Position): Shown | undefined {
   const item = getItem(db, itemCode!)!;
   const settings = settingsOf(item);
-  if (settings.isPublicPromote !== 1 || !isReleased(settings) || getMember(db, item.itemCode, userCode))
-    return undefined;
+  if (settings.isPublicPromote !== 1 || !isReleased(settings)) return undefined;
+  if (getMember(db, item.itemCode, user.userCode) || isBanned(db, item.itemCode, user)) return undefined;
   if (settings.isPublic > 0 && getDistance(item, place) > settings.isPublic) return undefined;
   return {
     typeCode: 2,
