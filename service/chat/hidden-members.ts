@@ -5,7 +5,8 @@ type Figures = Record<string, unknown>;
 
 /** A card as it was written, of which only the parts that name members matter here. */
 interface Card {
-  no?: { s?: number[]; ac?: number; r?: number };
+  type?: string;
+  no?: { s?: number[]; ac?: number; r?: number; ct?: number };
   oo?: { s?: number[] };
   /** By member: hours or distances, and balances. */
   dc?: Figures;
@@ -19,11 +20,18 @@ interface Card {
 export function hideMembers(message: MessageRow, viewer: Viewer): MessageRow | undefined {
   const card = readCard(message.object);
   const isKnown = viewer.knows(message.fromUserCode);
-  if (!isKnown && !(card?.bc && viewer.userCode in card.bc)) return undefined;
+  const isHis = card?.bc !== undefined && viewer.userCode in card.bc;
+  if (!isHis && !(isKnown && isListed(message, card, viewer))) return undefined;
   const object = card ? JSON.stringify(withoutOthers(card, viewer)) : message.object;
   return isKnown
     ? { ...message, object }
     : { ...message, object, fromUserCode: 0, fromUserName: '', fromUserPicture: null };
+}
+
+/** Of the expenses he sees his own only, whoever has paid the others, and that everybody is quits. */
+function isListed({ fromUserCode }: MessageRow, card: Card | undefined, viewer: Viewer): boolean {
+  if (card?.type !== 'ic' || card.no?.ct === 99) return true;
+  return viewer.concerns([fromUserCode, ...(card.no?.s ?? [])]);
 }
 
 function readCard(object: string | null): Card | undefined {

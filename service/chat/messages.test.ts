@@ -177,6 +177,8 @@ test('members who are hidden from each other only hear what changes their own ba
   await ben.ask('itemUserData', { action: 'accept', itemCode });
   const before = ben.tree.conversations.get(`${itemCode}||1`)!.messages.size;
 
+  const others = JSON.stringify([mia.userCode, anna.userCode]);
+  await mia.ask('itemCostsData', cost('insert', itemCode, { split: others }));
   await anna.ask('itemMovementData', { action: 'insert', itemCode, distance: 20 });
   await anna.ask('itemCostsData', cost('insert', itemCode, { value: 90 }));
   await ben.ask('treeData');
