@@ -1,4 +1,5 @@
 import type { Answer, MessageAnswer } from '../../src/core/protocol.ts';
+import { isReserved } from '../acquaintances.ts';
 import { addOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { confirmChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
@@ -8,6 +9,7 @@ import { noteAdded } from '../events.ts';
 import { readTitle } from '../items/input.ts';
 import { memberItem } from '../items/item.ts';
 import { userPath } from '../path.ts';
+import { toMessage } from '../refusals.ts';
 
 /** What people write to each other. */
 export default userPath('chatDataUser', { insert, pullUnReadMessages });
@@ -45,8 +47,11 @@ function partnersOf({ params }: UserCall): { itemCode: number; otherCode: number
   return { itemCode: params.number('itemCode') ?? 0, otherCode: params.number('chatUserCode') || EVERYBODY };
 }
 
-/** Where members are hidden from each other, nobody writes to all of them. */
-function refuseStranger({ user, service: { db } }: UserCall, itemCode: number, otherCode: number): void {
+/** Where members are hidden from each other, nobody writes to all of them. The people of the sample item don't read. */
+function refuseStranger({ user, langCode, service: { db } }: UserCall, itemCode: number, otherCode: number): void {
+  if (isReserved(otherCode)) {
+    throw new Refused({ serverMessages: [toMessage(langCode, 'app.demo.save.title', 'app.demo.save.msg')] });
+  }
   const isAllowed =
     otherCode === EVERYBODY
       ? !memberItem(db, itemCode, user).isAnonymized

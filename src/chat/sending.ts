@@ -129,7 +129,8 @@ export class Sending {
   private tellFailure(answer: ClientAnswer, temporaryKey: string): void {
     const { board } = this;
     const reason = board.viewConfig.explainFailure?.();
-    const isFinal = reason !== undefined || isPreviewAccount();
+    // What the service has explained has been read, and a second try wouldn't help.
+    const isFinal = reason !== undefined || isPreviewAccount() || Boolean(answer.serverMessages?.length);
     // Elsewhere he reads whom he wrote to, and what.
     const written = board.isLeft && board.messagesObject.getMessage(temporaryKey)?.text;
     if (isFinal) this.giveUp(temporaryKey);
