@@ -6,7 +6,6 @@ import {
   findUser,
   getUser,
   isEmail,
-  PREVIEW_USER,
   rememberLanguage,
   type User,
 } from '../accounts.ts';
@@ -30,6 +29,7 @@ import { showPerson } from '../items/members.ts';
 import { leaveItems } from '../items/ownership.ts';
 import { discardTripsOf } from '../items/trips.ts';
 import { openPath, superUserOnly } from '../path.ts';
+import { keepPreview } from '../preview-account.ts';
 import { LONGEST_PASSWORD } from '../secrets.ts';
 import { addLogin, endLogin, findLogin } from '../sessions.ts';
 import { confirmSignUp, hasCode, startSignUp } from '../sign-up.ts';
@@ -190,7 +190,7 @@ function deleteAccount({ params, service }: UserCall): Answer {
 }
 
 function removeAccount({ db, pictures }: Call['service'], user: User): void {
-  if (user.userCode === PREVIEW_USER) throw new Refused();
+  keepPreview(user);
   db.change(() => {
     leaveItems(db, user.userCode);
     deleteUser(db, user);

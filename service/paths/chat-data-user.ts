@@ -9,6 +9,7 @@ import { noteAdded } from '../events.ts';
 import { readTitle } from '../items/input.ts';
 import { memberItem } from '../items/item.ts';
 import { userPath } from '../path.ts';
+import { keepPreview } from '../preview-account.ts';
 import { toMessage } from '../refusals.ts';
 
 /** What people write to each other. */
@@ -19,6 +20,7 @@ async function insert(call: UserCall): Promise<MessageAnswer> {
   const { params, user, service, sync } = call;
   const { db } = service;
   const { itemCode, otherCode } = partnersOf(call);
+  keepPreview(user);
   refuseStranger(call, itemCode, otherCode);
   const picture = await keepChatPicture(call);
   const text = picture ? '' : readTitle(params.text('message'), 512);

@@ -28,6 +28,7 @@ import { readTimezone } from '../local-times.ts';
 import { writeMail } from '../mails.ts';
 import { superUserOnly, userPath } from '../path.ts';
 import { readCropInfo } from '../pictures.ts';
+import { keepPreview } from '../preview-account.ts';
 import { explained } from '../refusals.ts';
 import { SAMPLE_ITEM } from '../sample/sample-item.ts';
 import { countSample } from '../sample/sample-statistics.ts';
@@ -60,6 +61,7 @@ function insert(call: UserCall): ItemAnswer {
 }
 
 function save({ params, user, service: { db, settings } }: UserCall): number {
+  keepPreview(user);
   const itemCode = params.number('itemCode') ?? -1;
   const { publicItemsNeedApproval: needsApproval } = settings;
   const form = {

@@ -12,6 +12,7 @@ import { countFollower } from '../links.ts';
 import { mailRequest } from '../news-mails.ts';
 import type { Params } from '../params.ts';
 import { userPath } from '../path.ts';
+import { keepPreview } from '../preview-account.ts';
 import { explained, toMessage } from '../refusals.ts';
 import { SAMPLE_ITEM } from '../sample/sample-item.ts';
 
@@ -109,6 +110,7 @@ function request(call: UserCall): Answer {
 function askToJoin({ user, langCode, service: { db }, http }: UserCall, item: ItemRow): Answer {
   const { itemCode } = item;
   const { userCode } = user;
+  keepPreview(user);
   if (isBanned(db, itemCode, user)) {
     throw new Refused({ serverMessages: [toMessage(langCode, 'general.server.error.title', 'request.banned.text')] });
   }

@@ -3,6 +3,7 @@ import { DELETED } from '../../src/model/promotion.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { readChoice } from '../items/input.ts';
 import { userPath } from '../path.ts';
+import { keepPreview } from '../preview-account.ts';
 import { changeStatus as change, findPromotion, getPromotion, listPromotions } from '../promotions/promotions.ts';
 import { savePromotion } from '../promotions/save-promotion.ts';
 import { listShowings } from '../promotions/showings.ts';
@@ -28,6 +29,7 @@ function readOwner({ params, user }: UserCall): number | undefined {
 }
 
 async function save({ params, user, service }: UserCall): Promise<PromotionAnswer> {
+  keepPreview(user);
   return { success: true, ...(await savePromotion(service, user, params.json('data'), params.value('insertId'))) };
 }
 

@@ -1,10 +1,11 @@
 import type { Answer, LanguageAnswer, UserDataAnswer } from '../../src/core/protocol.ts';
-import { getUser, LONGEST_NAME, PREVIEW_USER, type User } from '../accounts.ts';
+import { getUser, LONGEST_NAME } from '../accounts.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { showPerson } from '../items/members.ts';
 import { userPath } from '../path.ts';
 import { userSettings } from '../people.ts';
 import { readCropInfo } from '../pictures.ts';
+import { isPreview, keepPreview } from '../preview-account.ts';
 import { rankSharing } from '../sharing-performance.ts';
 import { language, toLanguageCode } from '../texts.ts';
 
@@ -34,11 +35,6 @@ function insert({ params, service: { db }, user }: UserCall): Answer {
   return { success: true };
 }
 
-/** Everybody gets into the preview account: what one of them put there, others would see. */
-function keepPreview({ userCode }: User): void {
-  if (userCode === PREVIEW_USER) throw new Refused();
-}
-
 /** Without a value, the client decides by itself again. */
 function config({ params, service: { db }, user }: UserCall): Answer {
   const name = params.text('config');
@@ -57,7 +53,7 @@ function changeLang({ params, service: { db }, user }: UserCall): LanguageAnswer
   const langCode = toLanguageCode(params.number('langCode'));
   if (!langCode) throw new Refused();
   // Everybody gets into the preview account: it goes on speaking as the page does.
-  const langChosen = user.userCode === PREVIEW_USER ? 0 : 1;
+  const langChosen = isPreview(user) ? 0 : 1;
   db.run('UPDATE users SET langCode = ?, langChosen = ? WHERE userCode = ?', langCode, langChosen, user.userCode);
   return { success: true, langObject: language(langCode) };
 }
@@ -65,7 +61,8 @@ function changeLang({ params, service: { db }, user }: UserCall): LanguageAnswer
 function position({ params, service: { db }, user }: UserCall): Answer {
   const [lat, lng] = [params.number('lat'), params.number('lng')];
   if (lat === undefined || lng === undefined || Math.abs(lat) > 90 || Math.abs(lng) > 180) throw new Refused();
-  if (lat === user.lat && lng === user.lng) return { success: true };
+  // Whoever comes to the preview account next isn't told where somebody else was.
+  if (isPreview(user) || (lat === user.lat && lng === user.lng)) return { success: true };
   db.change((rev) =>
     db.run('UPDATE users SET lat = ?, lng = ?, settingsRev = ? WHERE userCode = ?', lat, lng, rev, user.userCode),
   );
