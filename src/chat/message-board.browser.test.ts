@@ -15,7 +15,12 @@ const ANNA = 2;
 /** What Anna has written since the log-in: much longer messages among short ones, or short ones in one go. */
 function createChat(badges = 0, count = 3000, minutesApart = 60): Messages {
   Object.assign(App.config, { myUserCode: 1, appStatus: 2 });
-  registerFake('TreeStore', { ...lookup('TreeStore'), messagesList: new MessagesList(), fireEventInternal: () => {} });
+  registerFake('TreeStore', {
+    ...lookup('TreeStore'),
+    messagesList: new MessagesList(),
+    fireEventInternal: () => {},
+    rotate: () => {},
+  });
   const messages = Array.from({ length: count }, (_, index) => ({
     chatCode: index + 1,
     fromUserCode: ANNA,
@@ -186,4 +191,22 @@ test('words that could not be sent go back into the field, before those typed me
   const { buttonConfig } = showMessages.mock.lastCall![0].messages as InstructionMessage;
   [buttonConfig].flat().at(-1)?.callback?.(board);
   expect(board.el.querySelector('textarea')?.value).toBe('Are you there?\nI am late');
+});
+
+test('words whose answer was lost, but which have arrived, don’t go back into the field', async () => {
+  const onSendMessage = vi.fn();
+  const content = createChat();
+  const board = showScreen(ViewMessages, { content, chatable: true, onSendMessage });
+  type('Message', 'Are you there?');
+  press('Send');
+  await until(() => expect(onSendMessage).toHaveBeenCalled());
+  const showMessages = vi.spyOn(lookup('controllerInstructions'), 'showMessages');
+  board.afterSubmitMessage({ success: false }, onSendMessage.mock.calls[0]?.[2]);
+  const chatCode = Number(content.getNewestMessageKey() ?? 0) + 1;
+  content.addMessages([{ chatCode, text: 'Are you there?', createTime: new Date() }]);
+  const { buttonConfig } = showMessages.mock.lastCall![0].messages as InstructionMessage;
+  [buttonConfig].flat().at(-1)?.callback?.(board);
+  expect(board.el.querySelector('textarea')?.value).toBe('');
+  expect(content.getUnsent()).toEqual([]);
+  expect(board.el.textContent?.split('Are you there?')).toHaveLength(2);
 });

@@ -1,6 +1,7 @@
 import { now } from '../base/clock.ts';
+import { sameCode } from '../base/code.ts';
 import { markup } from '../base/markup.ts';
-import { dispatch } from '../base/registry.ts';
+import { dispatch, lookup } from '../base/registry.ts';
 import { explainFailure } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { isPreviewAccount } from '../core/demo-guard.ts';
@@ -10,14 +11,16 @@ import { text } from '../core/texts.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { UserChatModel } from '../model/list-records.ts';
 import { type ChatCode, FAILED, type MessageData } from '../model/message.ts';
-import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
+import { type ClientAnswer, isAnswered, isLogInRefused } from '../net/request.ts';
 import type { BoardStore } from './board-store.ts';
 import { writeChatPicture } from './chat-picture.ts';
 import { joinWritten } from './composer.ts';
-import { type Board, findBoard, type SendingAnswer, type SendingConfig } from './conversation.ts';
+import { type Board, type Conversation, findBoard, type SendingAnswer, type SendingConfig } from './conversation.ts';
 
 /** Pictures that the service doesn't have yet, by the temporary keys of their messages. */
 const unsentPictures = new Map<string, ImageClass>();
+/** The newest message that was known when an unsent one was written, by the temporary key of that. */
+const writtenAfter = new Map<string, number>();
 
 /** What the user writes stands in the conversation at once. When it can't be sent, it stays and can be sent again. */
 export class Sending {
@@ -34,7 +37,9 @@ export class Sending {
   ) {}
 
   prepareMessage(written: string): void {
+    const known = findNewest(this.board.messagesObject);
     const message = this.addOwnMessage({ text: written });
+    writtenAfter.set(String(message.chatCode), known);
     this.board.viewConfig.onBeforeSendMessage?.(this.board, written, String(message.chatCode), message);
     this.submitMessage(written, String(message.chatCode));
   }
@@ -88,20 +93,37 @@ export class Sending {
 
   /** Also when the conversation was left: then the user hears of a failure wherever he is. */
   afterSubmitMessage(answer: SendingAnswer, temporaryKey: string): void {
-    const { success, chatCode } = answer;
     const { messagesObject, isDestroyed } = this.board;
-    if (success && chatCode !== undefined) {
-      messagesObject.confirmMessage(temporaryKey, chatCode);
-      if (isDestroyed) return;
-      this.confirmRow(temporaryKey, chatCode);
-      playSound('_beep.wav');
+    const chatCode = answer.success ? answer.chatCode : this.findArrived(temporaryKey);
+    if (chatCode !== undefined) {
+      this.confirm(temporaryKey, chatCode);
+      if (!isDestroyed) playSound('_beep.wav');
       return;
     }
     messagesObject.failMessage(temporaryKey);
     this.findRow(temporaryKey)?.set('temporary', FAILED);
     // With a log-out the user gets his words back, and whoever logs in next must not see them.
     const isHere = messagesObject.getMessage(temporaryKey)?.isMyMessage() && App.config.appStatus === 2;
+    // It may have arrived all the same: the tree finds out at once.
+    if (isHere && !isAnswered(answer)) lookup('TreeStore').rotate();
     if (isHere && !isLogInRefused(answer)) this.tellFailure(answer, temporaryKey);
+  }
+
+  /** A message whose answer was lost may have come with the news. */
+  private findArrived(temporaryKey: string): ChatCode | undefined {
+    const { messagesObject } = this.board;
+    const written = messagesObject.getMessage(temporaryKey)?.text?.trim();
+    const after = writtenAfter.get(temporaryKey);
+    if (!written || after === undefined) return undefined;
+    const isSame = ({ chatCode, fromUserCode, text: other }: MessageData): boolean =>
+      Number(chatCode) > after && sameCode(fromUserCode, App.config.myUserCode) && other?.trim() === written;
+    return messagesObject.getMessages().find(isSame)?.chatCode;
+  }
+
+  private confirm(temporaryKey: string, chatCode: ChatCode): void {
+    writtenAfter.delete(temporaryKey);
+    this.board.messagesObject.confirmMessage(temporaryKey, chatCode);
+    if (!this.board.isDestroyed) this.confirmRow(temporaryKey, chatCode);
   }
 
   private confirmRow(temporaryKey: string, chatCode: ChatCode): void {
@@ -161,6 +183,11 @@ export class Sending {
   /** The words go back into the field, to be changed or sent later. */
   giveUp(temporaryKey: string): void {
     const { messagesObject, isDestroyed } = this.board;
+    const arrived = this.findArrived(temporaryKey);
+    if (arrived !== undefined) {
+      this.confirm(temporaryKey, arrived);
+      return;
+    }
     const written = messagesObject.getMessage(temporaryKey)?.text;
     this.remove(temporaryKey);
     if (!written) return;
@@ -171,6 +198,7 @@ export class Sending {
   private remove(temporaryKey: string): void {
     const row = this.findRow(temporaryKey);
     unsentPictures.delete(temporaryKey);
+    writtenAfter.delete(temporaryKey);
     this.board.messagesObject.removeMessage(temporaryKey);
     if (row) this.store.remove(row);
   }
@@ -196,6 +224,10 @@ export class Sending {
     if (picture) this.submitPicture(picture, temporaryKey);
     else this.submitMessage(message.text ?? '', temporaryKey);
   }
+}
+
+function findNewest(conversation: Conversation): number {
+  return Math.max(0, ...conversation.getMessages().map(({ chatCode }) => Number(chatCode) || 0));
 }
 
 let lastKey = 0;
