@@ -10,12 +10,13 @@ import { FRAME_CLS } from './pop-up.ts';
 export function closeTopmost(): boolean {
   const messages = lookup('controllerInstructions');
   const floating = findFloating();
-  const picker = floating.findLast(isPicker);
+  const message = messages.hasOpenMessage ? messages.floatingPanel : undefined;
+  const wheelOrMessage = floating.findLast((component) => isPicker(component) || component === message);
   const top = floating.findLast(isClosable);
   const search = findSearch(top ?? lookup('viewport').getActiveView());
   if (messageBox.isShown) messageBox.dismiss();
-  else if (picker) picker.hide();
-  else if (messages.hasOpenMessage) messages.hideShownMessage();
+  else if (wheelOrMessage && wheelOrMessage !== message) wheelOrMessage.hide();
+  else if (message) messages.hideShownMessage();
   else if (search) search.onCancel();
   else if (top instanceof PanelLifecycle) getScreen(top).onBackAction();
   else if (top) top.hide();

@@ -17,6 +17,7 @@ import { App, page } from '../core/app.ts';
 import type { BrowserDevice } from '../core/device/browser-device.ts';
 import { device } from '../core/device/device.ts';
 import { Panel } from '../toolkit/panel.ts';
+import { Picker } from '../toolkit/picker.ts';
 import { Sheet } from '../toolkit/sheet.ts';
 import { showList } from '../toolkit/testing/list.ts';
 import { reportBackSteps } from './back-steps.ts';
@@ -205,6 +206,18 @@ describe('a screen', () => {
     getShown()?.onBackAction();
     await answer(0);
     await sees('panelItems');
+  });
+
+  it('that is asked about while a wheel is open closes the question first, then the wheel', async () => {
+    const messages = lookup('controllerInstructions');
+    const picker = Picker.create({ slots: [] });
+    picker.show();
+    alert({ title: 'Leave?' });
+    await until(() => expect(messages.hasOpenMessage).toBe(true));
+    views.onExternalBackAction();
+    expect([messages.hasOpenMessage, picker.hidden]).toEqual([false, false]);
+    views.onExternalBackAction();
+    expect(picker.hidden).toBe(true);
   });
 
   it('goes back at the first press although an answered message is still fading', async () => {
