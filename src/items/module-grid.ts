@@ -18,7 +18,8 @@ export function countColumns(modules: readonly ItemModule[]): number {
 }
 
 function isWide(): boolean {
-  return lookup('viewport').getViewportSize().width > SINGLE_ROW_WIDTH;
+  // A small phone on its side has no room for a second row.
+  return lookup('viewport').getViewportSize().width > SINGLE_ROW_WIDTH || innerWidth > innerHeight;
 }
 
 /** The tiles that lead to an item's modules. */
