@@ -10,7 +10,7 @@ const sent: Record<string, unknown>[] = [];
 let answer: ClientAnswer & { itemCode?: number };
 const showMessages = vi.fn();
 const setLoading = vi.fn();
-const view = { saveButton: { setLoading }, isLeft: false };
+const view = { saveButton: { setLoading }, isLeft: false, isSaving: false };
 
 const receive = ({ url, params, callbackFunction }: ServerRequest): void => {
   sent.push({ url, ...params });
@@ -45,6 +45,18 @@ test('a new item that was refused is sent again as the same one, then its tree i
   expect(second).toMatchObject({ data: 'itemEntry', itemCode: -1, itemName: 'Boat', hasPicture: -1, noSync: true });
   expect(second?.insertId).toBe(first?.insertId);
   expect([pictures?.action, tree?.url, App.config.activeItemCode]).toEqual(['setDisplayPicture', 'treeData', 7]);
+});
+
+test('whoever has left a new item while it was saved is asked whether to send the same one again', async () => {
+  view.isLeft = true;
+  answer = { success: false, noAnswer: true };
+  await save(new Item({ name: 'Boat' }));
+  answer = { success: true, itemCode: 7 };
+  showMessages.mock.lastCall?.[0].messages[0].buttonConfig[0].callback();
+  view.isLeft = false;
+  const [first, second] = sent;
+  expect(second).toMatchObject({ data: 'itemEntry', insertId: first?.insertId });
+  expect(showMessages).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -2,12 +2,13 @@ import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
-import { explainFailure, tellNotSaved } from '../core/alert.ts';
+import { explainFailure, mayTryAgain, tellNotSaved } from '../core/alert.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { logError } from '../core/log.ts';
 import type { ItemAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
+import { askToTryAgain } from '../core/unanswered.ts';
 import type { Item } from '../model/item.ts';
 import { tellRemoved } from '../net/removed-items.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
@@ -42,7 +43,8 @@ export function getChangedFiles({ viewConfig }: ItemFormPage): SaveRequest['file
 }
 
 /** Sends an item and its pictures. Without an answer of its own the user has been told why nothing was saved. */
-export function saveItem({ view, item, files }: SaveRequest, onSaved: (saved: SavedItem) => void): void {
+export function saveItem(request: SaveRequest, onSaved: (saved: SavedItem) => void): void {
+  const { view, item, files } = request;
   if (checkDemo()) {
     view.saveButton?.setLoading(false);
     return;
@@ -64,7 +66,12 @@ export function saveItem({ view, item, files }: SaveRequest, onSaved: (saved: Sa
         endWait(view);
         view.saveButton?.setLoading(false);
         if (stored && !lookup('TreeStore').getItem(item.itemCode)) tellRemoved(stored);
-        else tellNotSaved(explain(answer));
+        else if (view.isLeft && mayTryAgain(answer)) {
+          askToTryAgain(
+            (isWanted) => isWanted && saveItem(request, onSaved),
+            answer.hasFailed ? explain(answer) : undefined,
+          );
+        } else tellNotSaved(explain(answer));
         return;
       }
       const hasPictures = !withTree || (await sendPictures(view, itemCode, files));
@@ -124,9 +131,12 @@ function loadTree(): Promise<void> {
 }
 
 function showWait(view: ItemFormPage, key: string): void {
+  if (view.isLeft) return;
+  view.isSaving = true;
   dispatch({ controller: 'controllerApp', action: 'showWait', wait: { target: view, text: text(key) } });
 }
 
 function endWait(view: ItemFormPage): void {
+  view.isSaving = false;
   if (!view.isDestroyed) dispatch({ controller: 'controllerApp', action: 'hideWait', target: view });
 }

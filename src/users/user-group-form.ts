@@ -4,14 +4,16 @@ import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { pointAtFields } from '../components/record-form.ts';
-import { alert, explainFailure } from '../core/alert.ts';
+import { alert, explainFailure, mayTryAgain } from '../core/alert.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { logError } from '../core/log.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
+import { askToTryAgain } from '../core/unanswered.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { GROUP_FIELDS, type GroupField, UserGroupModel } from '../model/user-group.ts';
+import type { ClientAnswer } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { CheckboxField } from '../toolkit/checkbox.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -212,24 +214,33 @@ export class ViewUserGroupForm extends Panel {
     // The user may go on typing.
     const data = activeItem.copy();
     const changedFields = data.getDifferences(this.compareItem);
-    const isSent = lookup('controllerUserGroups').save({
-      data,
-      changedFields,
-      insertId: this.insertId,
-      callback: (answer) => this.onSaved(data, changedFields, answer),
-    });
+    const send = (): boolean =>
+      lookup('controllerUserGroups').save({
+        data,
+        changedFields,
+        insertId: this.insertId,
+        callback: (answer) => {
+          if (!answer.success) this.tellFailure(data, answer, send);
+          this.onSaved(data, changedFields, answer);
+        },
+      });
+    const isSent = send();
     if (!isSent) this.setSaving(false);
     return isSent;
   }
 
-  private onSaved(group: UserGroupModel, changedFields: readonly GroupField[], answer: PeopleAnswer): void {
-    const { data } = group;
-    if (!answer.success) {
-      const isGone = !group.isNew() && !lookup('TreeStore').getUserGroup(data.userGroupCode);
-      const msg = isGone ? text('item.news.noDataFound.msg') : explainFailure(answer);
-      alert({ title: text('general.server.error.title'), msg, ui: 'decline' });
-      logError('Saving userGroup failed: ', answer);
+  private tellFailure(group: UserGroupModel, answer: ClientAnswer, send: () => unknown): void {
+    logError('Saving userGroup failed: ', answer);
+    const isGone = !group.isNew() && !lookup('TreeStore').getUserGroup(group.data.userGroupCode);
+    if (this.isLeft && !isGone && mayTryAgain(answer)) {
+      askToTryAgain((isWanted) => isWanted && send(), answer.hasFailed ? explainFailure(answer) : undefined);
+      return;
     }
+    const msg = isGone ? text('item.news.noDataFound.msg') : explainFailure(answer);
+    alert({ title: text('general.server.error.title'), msg, ui: 'decline' });
+  }
+
+  private onSaved({ data }: UserGroupModel, changedFields: readonly GroupField[], answer: PeopleAnswer): void {
     if (this.isDestroyed) return;
     this.setSaving(false);
     if (!answer.success) return;
@@ -245,6 +256,7 @@ export class ViewUserGroupForm extends Panel {
   }
 
   private setSaving(isSaving: boolean): void {
+    this.isSaving = isSaving;
     this.saveButton.setLoading(isSaving);
     this.setWaiting(isSaving);
   }
