@@ -9,6 +9,8 @@ interface DateForm {
   /** Of an entry that has waited for a connection, since `modifyTime`. */
   offlineId?: unknown;
   modifyTime?: unknown;
+  /** By how many milliseconds the device's clock is fast. */
+  serverTimeDiff?: unknown;
 }
 
 type DatedCost = Pick<CostRow, 'itemCode' | 'costType' | 'valuta'> & { interval?: number };
@@ -26,14 +28,16 @@ export interface CostDate {
 export function dateCost(
   db: Database,
   { itemCode, costType, valuta, interval }: DatedCost,
-  { offlineId, modifyTime }: DateForm,
+  { offlineId, modifyTime, serverTimeDiff }: DateForm,
   clock: LocalClock,
   until = seconds(),
 ): CostDate {
   const reset = findReset(db, itemCode, until);
   if (valuta >= reset) return { valuta, isArchived: false };
   const hasWaited = offlineId !== undefined;
-  const entered = (hasWaited && readLocalTime(modifyTime, clock)) || seconds();
+  // The day that the device showed: around midnight a clock that is slow shows another one.
+  const shown = seconds() + (Number(serverTimeDiff) || 0) / 1000;
+  const entered = (hasWaited && readLocalTime(modifyTime, clock)) || shown;
   const isOfThatDay = isSameLocalDay(valuta, entered, clock);
   if (hasWaited && costType === PAY_OFF) return { valuta, isArchived: !isOfThatDay };
   // Another day would be another rhythm.

@@ -74,6 +74,7 @@ const waiting = { offlineId: 1, insertId: 'a', valuta: time(18), modifyTime: tim
 const payment = { costType: 2, value: 45 };
 test.each<[string, object, object, { archived?: true; told?: true }]>([
   ['today, on a slow clock', { valuta: time(59.9) }, {}, {}],
+  ['today, on a clock that still shows yesterday', { valuta: time(47), serverTimeDiff: -14 * HOUR }, {}, {}],
   ['for a day before the reset', { valuta: time(20) }, {}, { archived: true, told: true }],
   ['without a connection before the reset', waiting, {}, {}],
   ['without a connection for another day', waiting, { valuta: time(-30) }, { archived: true, told: true }],

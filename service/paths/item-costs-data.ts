@@ -24,7 +24,7 @@ import { userPath } from '../path.ts';
 export default userPath('itemCostsData', { insert: single, update: single, delete: single, batch });
 
 const FIELDS = ['itemCode', 'costsCode', 'costsIntervalCode', 'costType', 'value', 'valuta', 'timezone', 'split'];
-const OPTIONS = ['interval', 'savings', 'movements', 'bookings', 'pics', 'insertId', 'changedFields'];
+const OPTIONS = ['interval', 'savings', 'movements', 'bookings', 'pics', 'insertId', 'changedFields', 'serverTimeDiff'];
 
 async function single(call: UserCall): Promise<CostAnswer> {
   const { params, service } = call;

@@ -335,6 +335,17 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     return isToday(date) ? today() : date;
   }
 
+  /** In a form that has stayed open over midnight, a new entry is today's, unless another day was chosen. */
+  override onMinutesTicker(): void {
+    if (!this.isNew || !this.activeCosts) return;
+    const [entry, opened] = [this.activeCosts.data, this.compareCosts.data];
+    if (isToday(opened.valuta as Date) || !sameDay(entry.valuta as Date, opened.valuta as Date)) return;
+    opened.valuta = today();
+    entry.valuta = opened.valuta;
+    this.valuta.setValue(entry.valuta);
+    this.onValutaIntervalChange();
+  }
+
   private onValutaIntervalChange(): void {
     const { valuta, interval } = this.activeCosts.data;
     this.nextValuta.setVisible(interval !== 0, false);
