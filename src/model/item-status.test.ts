@@ -136,8 +136,13 @@ test.each<[string, Parameters<typeof tellFailure>[0], Parameters<typeof tellFail
 });
 
 test('what an item waits for stands in a title and a text, each only where there is one', () => {
-  const info = (isApproved: number): string => makeItem({ settings: { isApproved } }).getApprovalInfo().html;
+  const info = (isApproved: number, admin: 0 | 1 = 1): string =>
+    makeItem({ settings: { isApproved }, data: { admin } }).getApprovalInfo().html;
   expect(info(1)).toBe('');
+  expect(info(2)).toContain('sent you an e-mail');
+  expect(info(2, 0), 'the mail was for its owner').toMatch(
+    /This item was not approved.*Its administrators can change it/,
+  );
   expect(info(0)).toMatch(
     /^<div class="title textLeft">We are checking your item<\/div><div class="text textLeft">Before/,
   );

@@ -178,10 +178,14 @@ export function changeableBooking(item: UsableItem): boolean {
   return false;
 }
 
+const DECLINED = 2;
+
 /** What a public item waits for, or why it was refused; empty for an approved one. */
 export function getApprovalInfo(item: UsableItem): Markup {
   if (!isUnapproved(item)) return markup``;
-  const key = `item.approval.status.${item.getConfig('isApproved')}`;
+  const state = item.getConfig('isApproved');
+  // Who doesn't administer it can't change it, and has had no mail.
+  const key = state === DECLINED && item.admin !== 1 ? 'item.approval.member' : `item.approval.status.${state}`;
   const block = (cls: string, content: string) => content && markup`<div class="${cls} textLeft">${content}</div>`;
   const title = block('title', text(`${key}.infoTitle`, undefined, ''));
   return markup`${title}${block('text', text(`${key}.infoText`, undefined, ''))}`;
