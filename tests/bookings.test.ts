@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { closeHints, logIn, openBrowser, refuseHints, Service } from './journey.ts';
+import { closeHint, logIn, openBrowser, refuseHints, Service } from './journey.ts';
 
 async function openBookings(page: Page, email: string, endHints = refuseHints): Promise<void> {
   await logIn(page, email);
@@ -8,6 +8,12 @@ async function openBookings(page: Page, email: string, endHints = refuseHints): 
   await page.locator('#panelItems .x-list-item', { hasText: 'Camper van' }).click();
   await page.locator('#panelItem').getByRole('button', { name: 'Bookings' }).click();
   await page.getByText('Upcoming bookings').click();
+}
+
+/** On his next device somebody is told more about the home list. */
+async function closeLaterHints(page: Page): Promise<void> {
+  await closeHint(page);
+  await closeHint(page, 'Shortcuts');
 }
 
 const row = (page: Page, hasText: string) => page.locator('#panelShare .x-list-item', { hasText });
@@ -48,7 +54,7 @@ test.each(['phone', 'tablet'] as const)('a booking is made, seen by others, chan
 
   // What is deleted on another device can't be saved any more on this one.
   const other = await openBrowser(service);
-  await openBookings(other, 'mia@example.org', closeHints);
+  await openBookings(other, 'mia@example.org', closeLaterHints);
   await row(other, 'Picking up a sofa').click();
   await other.getByPlaceholder('Note').fill('Too late');
   await mia.getByRole('button', { name: 'Delete booking' }).click();
