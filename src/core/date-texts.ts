@@ -57,9 +57,10 @@ function writeOutDay(date: Date, kind: keyof typeof WRITTEN_DAYS): string {
   const isMonthFirst = App.config.formatDateDayLong.startsWith('F');
   const locale = language === 'en' ? `en-${isMonthFirst ? 'US' : 'GB'}` : language;
   const key = `${locale} ${kind}`;
-  const format = dayFormats.get(key) ?? new Intl.DateTimeFormat(locale, WRITTEN_DAYS[kind]);
+  // A format keeps the zone in which it was made, but the device may travel.
+  const format = dayFormats.get(key) ?? new Intl.DateTimeFormat(locale, { ...WRITTEN_DAYS[kind], timeZone: 'UTC' });
   dayFormats.set(key, format);
-  return format.format(date);
+  return format.format(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()));
 }
 
 /** "Friday 1 March", for a heading. */

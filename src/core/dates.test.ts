@@ -23,6 +23,7 @@ import {
   parseDate,
   type SimpleTimeOptions,
   translateDateFormat,
+  writeDayHeading,
 } from './dates.ts';
 import { memoryLog } from './log.ts';
 import { AppRes } from './texts.ts';
@@ -295,4 +296,12 @@ describe('time zones', () => {
     vi.unstubAllGlobals();
     expect(made).toBe(1);
   });
+});
+
+test('a heading names the day of the zone that the device has now', () => {
+  for (const zone of ['Europe/Berlin', 'Asia/Dubai', 'America/New_York']) {
+    vi.stubEnv('TZ', zone);
+    expect(writeDayHeading(new Date(2031, 4, 2)), zone).toBe('Friday, May 2');
+  }
+  vi.unstubAllEnvs();
 });
