@@ -1,7 +1,8 @@
 import { BOOKED } from '../../src/model/booking.ts';
 import { type Database, seconds } from '../database.ts';
 import { continueSeries, nextOccurrence } from './booking-series.ts';
-import { getItem, type MemberRow, noteChange, receiversOf, settingsOf } from './item.ts';
+import { presentOf } from './input.ts';
+import { getItem, noteChange, receiversOf, settingsOf } from './item.ts';
 import type { BookingRow } from './lists.ts';
 
 type SharedTime = Pick<BookingRow, 'itemCode' | 'userCode' | 'fromDate' | 'split' | 'splitReceiver'>;
@@ -38,14 +39,8 @@ export function leaveLaterTimes(db: Database, booking: BookingRow): void {
  */
 export function withPresentPeople<Time extends SharedTime>(db: Database, time: Time): Time {
   if (time.fromDate <= seconds()) return time;
-  const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 1';
-  const former = new Set(db.all<MemberRow>(sql, time.itemCode).map(({ userCode }) => userCode));
-  const leaveOut = (list: string, others: () => number[]): string => {
-    const codes = JSON.parse(list) as number[];
-    const present = codes.filter((code) => !former.has(code));
-    if (present.length === codes.length) return list;
-    return JSON.stringify(present.length > 0 ? present : others());
-  };
+  const leaveOut = (list: string, others: () => number[]): string =>
+    JSON.stringify(presentOf(db, time.itemCode, JSON.parse(list), others));
   const receivers = (): number[] => {
     const item = getItem(db, time.itemCode)!;
     return receiversOf(item, settingsOf(item));

@@ -22,7 +22,7 @@ import {
 import { type Membership, noteChange } from './item.ts';
 import type { CostRow, RecurringCostRow, SingleCostRow } from './lists.ts';
 import { changesPictures, type KeptPictures, type ReceiptKey, savePictures } from './receipts.ts';
-import { dateAfter, executeDueCosts, insertSingleCost } from './recurring-costs.ts';
+import { dateAfter, executeDueCosts, insertSingleCost, shareAmongPresent } from './recurring-costs.ts';
 
 /** A cost as the form sends it, or as a client has kept it while it had no connection. */
 export type CostForm = Record<string, unknown>;
@@ -84,6 +84,7 @@ function addRecurringCost(
     savePictures(db, keyOf({ costsIntervalCode }), form, pictures);
     noteChange(db, cost.itemCode, rev, 'costs');
     executeDueCosts(db);
+    shareAmongPresent(db, costsIntervalCode);
     return { costsIntervalCode };
   });
 }
@@ -146,6 +147,7 @@ function changeRecurringCost(
     noteChange(db, itemCode, rev, 'costs');
     if (interval === 0) return endRecurrence(db, former, fields, form, clock);
     writeCost(db, former, { ...fields, valuta: former.valuta, modifyTime: seconds() });
+    shareAmongPresent(db, costsIntervalCode);
     // The date that the form shows may have come while it was open.
     const dates = [former.valuta, lastProcessDate ?? former.valuta];
     const isSameDate = dates.some((date) => isSameLocalDay(date, fields.valuta, clock));

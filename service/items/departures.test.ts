@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startService, TestUser } from '../testing/client.ts';
-import { booking, itemForm, shareItem } from '../testing/items.ts';
+import { booking, cost, itemForm, shareItem } from '../testing/items.ts';
 import { keepUp } from '../upkeep.ts';
 import { Settlement } from './settlement.ts';
 
@@ -158,6 +158,22 @@ test('a booking that is saved after somebody has left is without him, unless he 
     success: true,
   });
   expect(await settle()).toEqual([12, -10, -2]);
+});
+
+test('a recurring expense that is saved after somebody has left is without him', async () => {
+  const { db, anna, ben, itemCode, leave } = await gather();
+  const both = JSON.stringify([anna.userCode, ben.userCode]);
+  const save = (action: string, entry: object) =>
+    anna.ask('itemCostsData', cost(action, itemCode, { valuta: `${on(7)}:00`, interval: 1, split: both, ...entry }));
+  await save('insert', {});
+  await leave();
+  await save('update', { costsIntervalCode: 1, value: 100 });
+  await save('insert', { split: `[${ben.userCode}]` });
+  const left = { split: `[${anna.userCode}]` };
+  expect(db.all('SELECT value, split FROM costIntervals')).toEqual([
+    { value: 100, ...left },
+    { value: 90, ...left },
+  ]);
 });
 
 test('whoever declines an invitation has nothing to end, and pays nothing', async () => {

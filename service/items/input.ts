@@ -129,3 +129,11 @@ export function activeMembers(db: Database, itemCode: number): number[] {
   const sql = `SELECT userCode FROM members WHERE itemCode = ? AND ${IS_FULL} ORDER BY memberCode`;
   return db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode);
 }
+
+/** Of those who share what is still to come, who hasn't left the item; without them, those whom `others` answers. */
+export function presentOf(db: Database, itemCode: number, codes: number[], others: () => number[]): number[] {
+  const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 1';
+  const former = new Set(db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode));
+  const present = codes.filter((code) => !former.has(code));
+  return present.length > 0 || codes.length === 0 ? present : others();
+}

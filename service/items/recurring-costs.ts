@@ -1,8 +1,10 @@
 import { getMonthInterval } from '../../src/core/numbers.ts';
+import { GROUP_EXPENSE } from '../../src/model/cost-split.ts';
 import { clockOf } from '../../src/model/wall-clock.ts';
 import { ADDED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
 import { insertCost, reportCost } from './cost-records.ts';
+import { presentOf } from './input.ts';
 import { noteChange } from './item.ts';
 import type { RecurringCostRow } from './lists.ts';
 
@@ -66,4 +68,13 @@ export function endRecurringCosts(db: Database, itemCode: number, userCode: numb
     }
   }
   if (costs.length > 0) db.change((rev) => noteChange(db, itemCode, rev, 'costs'));
+}
+
+/** Its form may name somebody who has left: he bears nothing of what is still to come. A payment to him goes on. */
+export function shareAmongPresent(db: Database, costsIntervalCode: number): void {
+  const cost = db.get<RecurringCostRow>('SELECT * FROM costIntervals WHERE costsIntervalCode = ?', costsIntervalCode)!;
+  if (cost.costType !== GROUP_EXPENSE) return;
+  const split = presentOf(db, cost.itemCode, JSON.parse(cost.split), () => [cost.userCode]);
+  const sql = 'UPDATE costIntervals SET split = ? WHERE costsIntervalCode = ?';
+  db.run(sql, JSON.stringify(split), costsIntervalCode);
 }
