@@ -31,6 +31,19 @@ export function findOccurrence(booking: BookingRow, fromDate: number): Occurrenc
   return time.fromDate === fromDate ? time : undefined;
 }
 
+/**
+ * The series that a time belongs to. It may have been cut since a form was opened, as when somebody leaves who shared it:
+ * then it goes on as a later booking.
+ */
+export function findSeries(db: Database, named: BookingRow, fromDate: number | undefined): BookingRow {
+  if (fromDate === undefined || !isRepeated(named.interval) || findOccurrence(named, fromDate)) return named;
+  const sql = `SELECT * FROM bookings WHERE itemCode = ? AND userCode = ? AND bookingType = ? AND interval = ?
+    AND shareCode > ?`;
+  const { itemCode, userCode, bookingType, interval, shareCode } = named;
+  const later = db.all<BookingRow>(sql, itemCode, userCode, bookingType, interval, shareCode);
+  return later.find((series) => findOccurrence(series, fromDate)) ?? named;
+}
+
 /** The time of a booking that starts nearest to a given one: what older clients change no longer says when it was. */
 export function findNearestOccurrence(booking: BookingRow, fromDate: number): OccurrenceTime {
   let nearest: OccurrenceTime = { index: 0, fromDate: booking.fromDate, toDate: booking.toDate };

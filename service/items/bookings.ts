@@ -13,6 +13,7 @@ import {
   endSeriesBefore,
   findNearestOccurrence,
   findOccurrence,
+  findSeries,
   type OccurrenceTime,
   startedOccurrence,
 } from './booking-series.ts';
@@ -60,13 +61,15 @@ function insertBooking(db: Database, settings: ItemSettings, booking: NewBooking
 export function changeBooking(
   db: Database,
   membership: Membership,
-  shareCode: number,
+  code: number,
   form: BookingForm,
   clock: LocalClock,
 ): number {
-  const booking = getBooking(db, membership, shareCode);
-  if (booking.userCode !== membership.member.userCode) throw new Refused();
-  const ownClock = clockFor(membership, clock, booking.timezone);
+  const named = getBooking(db, membership, code);
+  if (named.userCode !== membership.member.userCode) throw new Refused();
+  const ownClock = clockFor(membership, clock, named.timezone);
+  const booking = form.changeMode ? findSeries(db, named, readLocalTime(form.formerDate, ownClock)) : named;
+  const { shareCode } = booking;
   const time = findChangedTime(booking, form, ownClock);
   const former = { ...booking, ...ownTimes(booking, time) };
   const hasOwnTimes = readChangedFields(form)?.every((name) => !TIMES.includes(String(name))) ?? false;
@@ -140,11 +143,12 @@ export function removeBooking(
   clock: LocalClock,
 ): void {
   if (!hasBooking(db, membership.item.itemCode, shareCode)) return;
-  const booking = getBooking(db, membership, shareCode);
-  if (booking.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
+  const named = getBooking(db, membership, shareCode);
+  if (named.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
   const mode = Number(form.deleteMode ?? 0);
-  const fromDate = readLocalTime(form.fromDate, clockFor(membership, clock, booking.timezone));
+  const fromDate = readLocalTime(form.fromDate, clockFor(membership, clock, named.timezone));
   const isOne = (mode === AND_LATER || mode === ONLY_THIS) && fromDate !== undefined;
+  const booking = isOne ? findSeries(db, named, fromDate) : named;
   const time = isOne ? findOccurrence(booking, fromDate) : { ...booking, index: 0 };
   if (!time) return;
   refuseBegun(time, membership);

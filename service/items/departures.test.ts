@@ -160,6 +160,21 @@ test('a booking that is saved after somebody has left is without him, unless he 
   expect(await settle()).toEqual([12, -10, -2]);
 });
 
+test('a form that was open while somebody left still means the same times of its series', async () => {
+  const { db, anna, ben, itemCode, book, leave, settle } = await gather();
+  const daily = { ...DAILY, interval_end: on(12) };
+  await book(anna, from(on(5, 9), on(5, 10), daily), [anna, ben]);
+  await leave();
+  const opened = (day: number, entry: object) => ({ ...from(on(day, 9), on(day, 10), daily), shareCode: 1, ...entry });
+  const change = { info: 'Tools', split: [anna.userCode, ben.userCode], changeMode: 11, formerDate: on(8, 9) };
+  expect(await anna.ask('calendarData', booking('update', itemCode, opened(8, change)))).toMatchObject({
+    success: true,
+  });
+  await anna.ask('calendarData', booking('delete', itemCode, opened(9, { deleteMode: 1 })));
+  expect(db.all('SELECT info FROM bookings')).toEqual([{ info: '' }, { info: '' }, { info: 'Tools' }]);
+  expect(await settle()).toEqual([8, -6, -2]);
+});
+
 test('a recurring expense that is saved after somebody has left is without him', async () => {
   const { db, anna, ben, itemCode, leave } = await gather();
   const both = JSON.stringify([anna.userCode, ben.userCode]);
