@@ -12,6 +12,7 @@ describe('a question before input is lost', () => {
     const panel = Component.create();
     const shown: InstructionMessage[] = [];
     registerFake('controllerInstructions', {
+      hideMessage: () => {},
       showMessages: ({ messages }: { messages: InstructionMessage[] }) => shown.push(...messages),
     });
     const answer = vi.fn();

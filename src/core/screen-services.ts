@@ -7,13 +7,18 @@ import { getLocalConfig, setLocalConfig } from './local-config.ts';
 import { logDebug } from './log.ts';
 import { text, textMarkup } from './texts.ts';
 
+const QUESTION = 'mayLeave';
+
 /** What every screen asks of the application around it. */
 const services: ScreenServices = {
   ask(titleKey, textKey, callback) {
     const { answer, onCreateCallback } = takeAnswer(callback);
+    // Who goes another way while he is asked is asked about that one; an answer to the first would end the second.
+    dispatch({ controller: 'controllerInstructions', action: 'hideMessage', id: QUESTION });
     alert({
       title: textMarkup(titleKey),
       msg: textMarkup(textKey),
+      id: QUESTION,
       ui: 'decline',
       onCreateCallback,
       returnFunction: { fn: (given) => answer(given === 'yes') },

@@ -208,6 +208,22 @@ describe('a screen', () => {
     await sees('panelItems');
   });
 
+  it('with unsaved input asks only about the way that was chosen last', async () => {
+    show('panelA', forward);
+    await activated('panelA');
+    (getShown() as Screen).unsaved = true;
+    const messages = lookup('controllerInstructions');
+    getShown()?.onBackAction();
+    await until(() => expect(messages.hasOpenMessage).toBe(true));
+    const first = messages.floatingPanel;
+    const answers: boolean[] = [];
+    viewport.askToLeave((yes) => answers.push(yes));
+    await until(() => expect(messages.floatingPanel).not.toBe(first));
+    await answer(0);
+    await until(() => expect(answers).toEqual([true]));
+    expect(getShown()?.viewName).toBe('panelA');
+  });
+
   it('that is asked about while a wheel is open closes the question first, then the wheel', async () => {
     const messages = lookup('controllerInstructions');
     const picker = Picker.create({ slots: [] });
