@@ -24,5 +24,10 @@ export function setServerTime(serverTime: string, useStored = false): void {
 export function readServerTime(value: unknown): Date | undefined {
   if (value instanceof Date) return value;
   const time = typeof value === 'string' && value ? parseDate(`${value} UTC`) : undefined;
-  return time && new Date(time.getTime() + App.config.serverTimeDiff);
+  return time && toDeviceTime(time);
+}
+
+/** What this device's clock showed at a time of the service's clock. */
+export function toDeviceTime(time: Date): Date {
+  return new Date(time.getTime() + App.config.serverTimeDiff);
 }

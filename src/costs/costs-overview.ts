@@ -23,6 +23,7 @@ import { App } from '../core/app.ts';
 import { getNiceTime } from '../core/dates.ts';
 import { writeDaysUntil } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
+import { toDeviceTime } from '../core/server-time.ts';
 import { countText, text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { CostsDetailsModel } from '../model/cost.ts';
@@ -241,10 +242,11 @@ export class ViewItemCosts extends CostScreen {
 
 /** Who paid, and how long ago; of a recurring cost, when it is due next. */
 function describe(cost: CostsDetailsModel): Markup {
-  const { userCode, costsIntervalCode, modifyTime } = cost.data;
+  const { userCode, costsIntervalCode, modifyTime, offlineId } = cost.data;
   const name = sameCode(userCode, App.config.myUserCode) ? text('you') : cost.getUserName();
   const due = costsIntervalCode && cost.isInterval() ? cost.getNextExecution() : undefined;
-  const time = due ? writeDaysUntil(due) : getNiceTime(modifyTime, undefined, 1, true, { nowRange: MINUTE });
+  const saved = modifyTime && !offlineId ? toDeviceTime(modifyTime) : modifyTime;
+  const time = due ? writeDaysUntil(due) : getNiceTime(saved, undefined, 1, true, { nowRange: MINUTE });
   return markup`<b>${name}</b> ${time}`;
 }
 
