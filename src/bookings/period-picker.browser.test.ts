@@ -63,6 +63,15 @@ test('the end follows the start only at first', async () => {
   await until(() => expect(chosen).toEqual(['14 00:05 - 15 00:55']));
 });
 
+test('days are called by their new names when the picker stays open over midnight', () => {
+  open(at('12T10:00'));
+  expect(face('from')).toBe('Tomorrow Friday 10:00');
+  holdClock(at('12T07:00'));
+  App.fireEvent('AppMinutesTicker');
+  expect([face('from'), face('to')]).toEqual(['Today Friday 10:00', '11:00']);
+  expect(find('[aria-current="date"]').getAttribute('datetime')).toBe('2026-6-12');
+});
+
 test('the calendar stays with the start while the end still lies before it', async () => {
   open(at('11T10:00'));
   const month = (): string | null => find('.ux-calendar-picker .title').textContent;

@@ -1,13 +1,14 @@
 import './period-picker.css';
 import { Button } from '../base/button.ts';
-import { HOUR, MINUTE } from '../base/clock.ts';
+import { HOUR, MINUTE, today } from '../base/clock.ts';
 import type { ComponentEvents } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { Calendar, type CalendarData } from '../components/calendar/calendar.ts';
 import { type TimeOfDay, TimePicker } from '../components/calendar/time-picker.ts';
-import { getLastDay, getTomorrow, startOfDay } from '../core/dates.ts';
+import { App } from '../core/app.ts';
+import { getLastDay, getTomorrow, isToday, startOfDay } from '../core/dates.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { text, textMarkup } from '../core/texts.ts';
@@ -80,6 +81,8 @@ export class CalendarTimePicker extends Sheet {
   private calendar!: Calendar;
   /** What the wheels show and the period doesn't have yet. */
   private waitingTime?: TimeOfDay;
+  /** The day that is called today. */
+  private today = today();
 
   private get hasTime(): boolean {
     return this.viewConfig.hasTimePicker !== false;
@@ -127,6 +130,7 @@ export class CalendarTimePicker extends Sheet {
     this.calendar.setActiveCell(this.from.date as Date);
     if (!data) this.calendar.refresh();
     this.listenTo(lookup('TreeStore'), 'AppStoreItemSharesChanged', () => this.calendar.refresh());
+    this.listenTo(App, 'AppMinutesTicker', () => this.followToday());
     super.initComponentContent();
   }
 
@@ -198,6 +202,15 @@ export class CalendarTimePicker extends Sheet {
     const end = to.date as Date;
     this.doneButton.setDisabled(!(start < end));
     this.calendar.setSelection(start, end, true);
+  }
+
+  /** "Tomorrow" has become "today". */
+  private followToday(): void {
+    if (isToday(this.today)) return;
+    this.today = today();
+    this.from.setDate(this.from.date);
+    this.to.setDate(this.to.date, this.from.date);
+    this.calendar.refresh();
   }
 
   private activate(face: PeriodFace): void {
