@@ -113,7 +113,6 @@ export class FormShare extends RecordForm {
     super.initComponent();
     this.readBookings();
     this.addTitleBar(text(this.getTitle()));
-    this.listenTo(App, 'resume', () => this.onMinutesTicker());
     sendEventTracking({ page: 'shareForm' });
   }
 

@@ -394,9 +394,6 @@ function showPromotion(adObject: object, onCancelAction?: () => void): void {
 
 register('TreeStore', new TreeStore());
 
-function keepUp(): void {
+App.addListener('AppMinutesTicker', () => {
   for (const item of lookup('TreeStore').itemList) item.keepUp();
-}
-
-App.addListener('AppMinutesTicker', keepUp);
-App.addListener('resume', keepUp);
+});
