@@ -2,16 +2,15 @@ import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
-import { explainFailure, mayTryAgain, tellNotSaved } from '../core/alert.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { logError } from '../core/log.ts';
 import type { ItemAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
-import { askToTryAgain } from '../core/unanswered.ts';
 import type { Item } from '../model/item.ts';
+import { tellFailure } from '../model/item-status.ts';
 import { tellRemoved } from '../net/removed-items.ts';
-import { type ClientAnswer, isAnswered } from '../net/request.ts';
+import { isAnswered } from '../net/request.ts';
 import type { ItemFormPage } from './item-form-page.ts';
 
 export interface SaveRequest {
@@ -58,7 +57,7 @@ export function saveItem(request: SaveRequest, onSaved: (saved: SavedItem) => vo
     url: 'itemData',
     params: { ...params, noSync: withTree },
     callbackFunction: async (answer) => {
-      const { success, itemCode } = answer as ItemAnswer;
+      const { success, itemCode, error } = answer as ItemAnswer;
       if (!success || !itemCode) {
         logError('The item could not be saved', answer);
         // Together with pictures, the refusal has brought no news.
@@ -66,12 +65,11 @@ export function saveItem(request: SaveRequest, onSaved: (saved: SavedItem) => vo
         endWait(view);
         view.saveButton?.setLoading(false);
         if (stored && !lookup('TreeStore').getItem(item.itemCode)) tellRemoved(stored);
-        else if (view.isLeft && mayTryAgain(answer)) {
-          askToTryAgain(
-            (isWanted) => isWanted && saveItem(request, onSaved),
-            answer.hasFailed ? explain(answer) : undefined,
-          );
-        } else tellNotSaved(explain(answer));
+        else {
+          const reason = error?.errorCode === FOR_ADMINISTRATORS ? text('item.admin.lost.text') : undefined;
+          const repeat = view.isLeft ? () => saveItem(request, onSaved) : undefined;
+          tellFailure(answer, { reason, tryAgain: text('general.server.error.text'), repeat });
+        }
         return;
       }
       const hasPictures = !withTree || (await sendPictures(view, itemCode, files));
@@ -81,10 +79,6 @@ export function saveItem(request: SaveRequest, onSaved: (saved: SavedItem) => vo
       onSaved({ itemCode, isNew, hasPictures });
     },
   });
-}
-
-function explain(answer: ClientAnswer): string {
-  return answer.error?.errorCode === FOR_ADMINISTRATORS ? text('item.admin.lost.text') : explainFailure(answer);
 }
 
 /** A new item is sent whole; of one that is there, only what was changed. */

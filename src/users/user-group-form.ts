@@ -4,14 +4,14 @@ import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { pointAtFields } from '../components/record-form.ts';
-import { alert, explainFailure, mayTryAgain } from '../core/alert.ts';
+import { alert } from '../core/alert.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { logError } from '../core/log.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
-import { askToTryAgain } from '../core/unanswered.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
+import { tellFailure } from '../model/item-status.ts';
 import { GROUP_FIELDS, type GroupField, UserGroupModel } from '../model/user-group.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
@@ -232,12 +232,8 @@ export class ViewUserGroupForm extends Panel {
   private tellFailure(group: UserGroupModel, answer: ClientAnswer, send: () => unknown): void {
     logError('Saving userGroup failed: ', answer);
     const isGone = !group.isNew() && !lookup('TreeStore').getUserGroup(group.data.userGroupCode);
-    if (this.isLeft && !isGone && mayTryAgain(answer)) {
-      askToTryAgain((isWanted) => isWanted && send(), answer.hasFailed ? explainFailure(answer) : undefined);
-      return;
-    }
-    const msg = isGone ? text('item.news.noDataFound.msg') : explainFailure(answer);
-    alert({ title: text('general.server.error.title'), msg, ui: 'decline' });
+    const reason = isGone ? text('item.news.noDataFound.msg') : undefined;
+    tellFailure(answer, { reason, repeat: this.isLeft ? send : undefined });
   }
 
   private onSaved({ data }: UserGroupModel, changedFields: readonly GroupField[], answer: PeopleAnswer): void {
