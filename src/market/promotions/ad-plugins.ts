@@ -6,7 +6,7 @@ import type { PromotionLink } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 
 /** The screen that shows the promotion. */
-interface PromotionScreen extends Pick<PanelLifecycle, 'isDestroyed' | 'isGone' | 'later'> {
+interface PromotionScreen extends Pick<PanelLifecycle, 'isLeft' | 'later'> {
   sendAdEvent(kind: 'tap'): void;
   onCancelAction(): void;
 }
@@ -30,7 +30,7 @@ function askForReview(view: PromotionScreen): void {
   device.askForReview?.(
     (report) => {
       logInfo(`Promotion: the question for a review is ${report}`);
-      if (report === 'dismissed' && isShown && !view.isGone && !view.isDestroyed) {
+      if (report === 'dismissed' && isShown && !view.isLeft) {
         view.sendAdEvent('tap');
         view.onCancelAction();
       }

@@ -309,7 +309,7 @@ export class ViewAds extends Panel {
     const keys = await requestLinkKeys();
     this.isAskingForKey = false;
     if (keys) this.uniqueKey = keys.key;
-    return Boolean(keys) && !this.isDestroyed && !this.isGone;
+    return keys !== undefined && !this.isLeft;
   }
 
   private showItem(): void {

@@ -243,7 +243,7 @@ export class ViewPromotion extends Panel {
       url: 'appData',
       params: { action: 'appRes', keys: JSON.stringify(keys) },
       callbackFunction: (answer) => {
-        if (this.isDestroyed || this.isGone) return;
+        if (this.isLeft) return;
         this.previewRow.setLoading(false).removeClicked();
         const { success, values = [] } = answer as TextsAnswer;
         const texts = Object.fromEntries(named.map((name, index) => [name, values[index]]));
@@ -322,7 +322,7 @@ export class ViewPromotion extends Panel {
       promoCode: this.record.data.promoCode,
       status,
       callback: ({ success }) => {
-        if (!success || this.isDestroyed || this.isGone) return;
+        if (!success || this.isLeft) return;
         this.record.resetState();
         this.onBackAction();
       },
