@@ -1,4 +1,3 @@
-import { showProfile } from '../shell/open-profile.ts';
 import './message-board.css';
 import { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
@@ -18,6 +17,7 @@ import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
 import type { UserChatModel } from '../model/list-records.ts';
 import type { ChatCode, MessageData } from '../model/message.ts';
+import { showProfile } from '../shell/open-profile.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';

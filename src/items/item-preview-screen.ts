@@ -1,4 +1,3 @@
-import { showProfile } from '../shell/open-profile.ts';
 import './item-preview-screen.css';
 import { slideLeft } from '../base/animation.ts';
 import { sameCode } from '../base/code.ts';
@@ -17,6 +16,7 @@ import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
 import { isUnapproved } from '../model/item-status.ts';
 import { loadItem } from '../net/load-item.ts';
+import { showProfile } from '../shell/open-profile.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';

@@ -1,4 +1,3 @@
-import { showProfile } from '../../shell/open-profile.ts';
 import './promotion-list.css';
 import { slideLeft } from '../../base/animation.ts';
 import type { Code } from '../../base/code.ts';
@@ -25,6 +24,7 @@ import {
   PAUSED,
   PROMOTED_ITEM,
 } from '../../model/promotion.ts';
+import { showProfile } from '../../shell/open-profile.ts';
 import type { OptionSheetButton } from '../../shell/option-sheet.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
 import { createBackButton, createBarButton } from '../../toolkit/bar-button.ts';

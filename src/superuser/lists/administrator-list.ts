@@ -1,4 +1,3 @@
-import { drawPersonPicture } from '../../components/member-row.ts';
 import './administrator-list.css';
 import { now } from '../../base/clock.ts';
 import { type Code, sameCode } from '../../base/code.ts';
@@ -6,6 +5,7 @@ import { type Markup, type MarkupValue, markup } from '../../base/markup.ts';
 import type { ViewConfig } from '../../base/panel-lifecycle.ts';
 import type { AnyRecord } from '../../base/record.ts';
 import { dispatch } from '../../base/registry.ts';
+import { drawPersonPicture } from '../../components/member-row.ts';
 import { getSimpleTime, isWithinLastHour, parseDate } from '../../core/dates.ts';
 import type { SearchAnswer } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
