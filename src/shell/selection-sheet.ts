@@ -1,4 +1,3 @@
-import { drawPersonPicture } from '../components/member-row.ts';
 import '../toolkit/select-box.css';
 import './selection-sheet.css';
 import { Button } from '../base/button.ts';
@@ -8,6 +7,7 @@ import { makeTappable } from '../base/gestures.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { Store } from '../base/store.ts';
+import { drawPersonPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl, getUrl } from '../core/urls.ts';

@@ -1,7 +1,7 @@
-import { isShortcut } from '../base/keyboard-taps.ts';
 import './carousel.css';
 import type { Component } from '../base/component.ts';
 import type { GestureEvent } from '../base/gestures.ts';
+import { isShortcut } from '../base/keyboard-taps.ts';
 import { type PanelEvents, PanelLifecycle } from '../base/panel-lifecycle.ts';
 
 type CardSwitch = [

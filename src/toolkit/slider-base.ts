@@ -1,8 +1,8 @@
-import { isShortcut } from '../base/keyboard-taps.ts';
 import './slider.css';
 import { Component } from '../base/component.ts';
 import { Draggable, type DragShift } from '../base/draggable.ts';
 import type { GestureEvent } from '../base/gestures.ts';
+import { isShortcut } from '../base/keyboard-taps.ts';
 import { type MarkupValue, setContent } from '../base/markup.ts';
 import { Field } from './field.ts';
 import { roundToStep } from './step.ts';

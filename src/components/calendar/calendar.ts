@@ -1,9 +1,9 @@
-import { isShortcut } from '../../base/keyboard-taps.ts';
 import './calendar.css';
 import { today } from '../../base/clock.ts';
 import type { Code } from '../../base/code.ts';
 import { Component, type ComponentEvents } from '../../base/component.ts';
 import { type GestureEvent, listenToTaps } from '../../base/gestures.ts';
+import { isShortcut } from '../../base/keyboard-taps.ts';
 import { type Markup, markup, setContent } from '../../base/markup.ts';
 import { App } from '../../core/app.ts';
 import {

@@ -1,7 +1,7 @@
-import { isShortcut } from '../../base/keyboard-taps.ts';
 import './picture-crop.css';
 import { Button } from '../../base/button.ts';
 import type { GestureEvent } from '../../base/gestures.ts';
+import { isShortcut } from '../../base/keyboard-taps.ts';
 import { registerView } from '../../base/views.ts';
 import { getFormFactor } from '../../core/platform.ts';
 import { text } from '../../core/texts.ts';
