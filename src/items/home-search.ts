@@ -67,6 +67,7 @@ function openRecord({ id, code, noteCode = code, costsIntervalCode = 0 }: Found,
       controller: 'controllerNotes',
       action: 'showNote',
       note: noteCode,
+      itemCode: itemObject.itemCode,
       activeElement: { byId: 'chatCode', activeId: id === 'notechat' ? code : undefined },
       history: toEntry('panelItemNotes', itemObject, { activeElement: { activeId: noteCode, byId: 'noteCode' } }),
     });

@@ -42,8 +42,7 @@ interface SaveOptions {
 interface ShowNoteOptions {
   /** Its code. */
   note: Code;
-  /** Without it, of the item that the user works in. */
-  itemCode?: Code | null;
+  itemCode: Code | null | undefined;
   activeElement?: ActiveElement;
   anim?: Anim;
   history?: HistoryEntry;
@@ -120,8 +119,7 @@ class NotesController {
 
   /** Shows a note with what members say to it. */
   showNote({ note: noteCode, itemCode, activeElement, anim = slideLeft, history }: ShowNoteOptions): void {
-    const tree = lookup('TreeStore');
-    const item = itemCode ? tree.getItem(itemCode) : tree.getActiveItem();
+    const item = lookup('TreeStore').getItem(itemCode);
     const note = item?.getNote(noteCode);
     if (!item || !note) {
       alert({ title: text('item.news.noDataFound.title'), msg: text('item.news.noDataFound.msg') });

@@ -95,7 +95,8 @@ export class ViewItemNotes extends ItemScreen {
     if (!note) return;
     this.setActiveElement(note, '', this.list.scroller);
     Object.assign(this.viewConfig.activeElement ?? {}, { byId: 'noteCode' });
-    dispatch({ controller: 'controllerNotes', action: 'showNote', note, history: this.getHistory() });
+    const { itemCode } = this.getItem();
+    dispatch({ controller: 'controllerNotes', action: 'showNote', note, itemCode, history: this.getHistory() });
   }
 
   private onAddAction(): void {
