@@ -9,9 +9,9 @@ import type { SwipeButton } from '../model/list-records.ts';
 import { ServerUserStore } from '../model/list-stores.ts';
 import type { Params } from '../net/request.ts';
 import type { Chooser, ListedPerson, UserChooserConfig } from './chooser-config.ts';
+import { showDirectChat } from './direct-chat.ts';
 import type { Selection } from './marks.ts';
 import { isRequest, MemberActions } from './member-actions.ts';
-import { showDirectChat } from './open-person.ts';
 import { isMe } from './people.ts';
 import type { PersonRecord } from './person-list.ts';
 

@@ -7,7 +7,7 @@ import type { Item } from '../model/item.ts';
 import type { ItemUser } from '../model/item-user.ts';
 import type { Params } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
-import { showDirectChat } from './open-person.ts';
+import { showDirectChat } from './direct-chat.ts';
 import { isMe } from './people.ts';
 import { tellRefused } from './refused-people.ts';
 
