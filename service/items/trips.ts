@@ -169,7 +169,8 @@ function lengthenEntry(db: Database, membership: Membership, entry: MovementRow,
   });
 }
 
-function toUnits({ valueMovementUnit }: ItemSettings, kilometres: number): number {
+/** A distance as the item's members enter it. */
+export function toUnits({ valueMovementUnit }: ItemSettings, kilometres: number): number {
   return Math.round(kilometres * unitsPerKilometre(valueMovementUnit) * 100) / 100;
 }
 
