@@ -1,7 +1,7 @@
 import { parse } from 'node:querystring';
 import { Readable } from 'node:stream';
 import formbody from '@fastify/formbody';
-import multipart, { type MultipartFile } from '@fastify/multipart';
+import multipart from '@fastify/multipart';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { Refused } from './calls.ts';
 import { byToken } from './identity.ts';
@@ -79,7 +79,7 @@ export async function readParts(request: FastifyRequest): Promise<{ fields: Fiel
     for await (const part of request.parts()) {
       if (part.type === 'file') {
         isRefused = !hasLogIn(request, fields);
-        if (isRefused) drop(part);
+        if (isRefused) part.file.resume();
         else file = await part.toBuffer();
       } else {
         length += JSON.stringify(part.value).length;
@@ -94,10 +94,6 @@ export async function readParts(request: FastifyRequest): Promise<{ fields: Fiel
   }
   if (isRefused) throw refuse(request);
   return { fields, file };
-}
-
-function drop({ file }: MultipartFile): void {
-  file.resume();
 }
 
 /** Known by the session or, without one, by the log-in that the fields name. */

@@ -22,7 +22,7 @@ interface Pending {
 }
 
 /** Who has been let in, or why nobody was. */
-export type Confirmation = { user: User; newUser: boolean } | Failure;
+type Confirmation = { user: User; newUser: boolean } | Failure;
 
 type Failure = Pick<AccountAnswer, 'status' | 'count'>;
 

@@ -38,7 +38,7 @@ export function toLanguageCode(value: number | undefined): LanguageCode | undefi
 }
 
 /** The first of a browser's languages that the table has. */
-export function acceptedLanguage(tags: string[]): LanguageCode {
+function acceptedLanguage(tags: string[]): LanguageCode {
   const known = tags.map((tag) => LANGUAGES.indexOf(tag.split('-')[0]!.toLowerCase())).find((index) => index >= 0);
   return languageCodes[known ?? 0]!;
 }

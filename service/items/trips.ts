@@ -195,7 +195,7 @@ export function discardTripsOf(db: Database, { userCode, loginCode }: Login): vo
   for (const { itemCode } of db.all<{ itemCode: number }>(sql, loginCode)) discardTrip(db, itemCode, userCode);
 }
 
-export function discardTrip(db: Database, itemCode: number, userCode: number): void {
+function discardTrip(db: Database, itemCode: number, userCode: number): void {
   const sql = 'DELETE FROM movements WHERE itemCode = ? AND userCode = ? AND tracking = 1';
   db.change((rev) => {
     if (db.run(sql, itemCode, userCode) > 0) noteChange(db, itemCode, rev, 'tracking');
