@@ -110,18 +110,12 @@ export class ViewConfirmation extends Panel {
       placeHolder: text('password'),
       autoComplete: 'current-password',
     });
-    const keep = (): void => this.keepPassword();
-    this.password.addListener({ keyup: keep, change: keep, action: () => this.submit() });
+    this.password.addListener('action', () => this.submit());
     this.fields.add(this.password);
   }
 
-  private keepPassword(): void {
-    if (this.password) this.viewConfig.password = this.password.getValue();
-  }
-
   private submit(): void {
-    // A browser may have filled it in by itself.
-    this.keepPassword();
+    if (this.password) this.viewConfig.password = this.password.getValue();
     this.onConfirmationInput(this.code.getValue());
   }
 
