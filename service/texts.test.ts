@@ -16,6 +16,10 @@ test('every text is there once, in every language and with the same placeholders
   expect(texts.filter((row) => !isWhole(row))).toEqual([]);
 });
 
+test('no French punctuation mark can begin a line', () => {
+  expect(texts.filter(([, , , , french = '']) => /« |\S [?!:;»]/.test(french))).toEqual([]);
+});
+
 test.each([
   ['text', texts, /\b(?:text|textMarkup)\(\s*'([^']+)'/g],
   ['picture', readTable('art/resources.tsv'), /(?:\b(?:getImageUrl|createBarButton)\(\s*'|images\/)([\w.-]+)/g],
