@@ -137,7 +137,7 @@ export abstract class ViewStatistics extends Panel {
     return true;
   }
 
-  /** There is nothing that could be shown. */
+  /** The figures didn't come. Those from before stay. */
   protected onLoadFailed(): void {
     this.notify(text('general.server.error.text'));
   }
