@@ -262,6 +262,16 @@ describe('a tap', () => {
     expect(shownNames()).toEqual(['Row 0', 'Row 2', 'Another one', 'Row 1, newer']);
   });
 
+  it('leaves nothing outdated that has changed while the finger was down', async () => {
+    list = showList(createRows(30));
+    const { store } = list;
+    await touch([middle(row(1))]);
+    store.getAt(0)?.set('name', 'Another name');
+    store.add({ name: 'Row 30' });
+    await touch([]);
+    await until(() => expect(shownNames().slice(0, 2)).toEqual(['Another name', 'Row 1']));
+  });
+
   it('can come from the keyboard, which reaches every row of a long list', async () => {
     list = showList(createRows(1000));
     const log = listen();

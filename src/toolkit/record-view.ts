@@ -63,8 +63,12 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
   protected override onDataChanged(): void {
     this.isOutdated = this.isHeld;
     if (this.isHeld) return;
-    this.selection?.clearSelections((record) => !this.store.has(record));
+    this.deselectLost();
     super.onDataChanged();
+  }
+
+  private deselectLost(): void {
+    this.selection?.clearSelections((record) => !this.store.has(record));
   }
 
   protected override onRecordChanged(record: R): void {
@@ -74,7 +78,11 @@ export class RecordView<R extends AnyRecord = AnyRecord> extends StoreView<R> {
 
   private letGo(): void {
     this.isHeld = false;
-    if (this.isOutdated) this.onDataChanged();
+    if (!this.isOutdated) return;
+    this.isOutdated = false;
+    this.deselectLost();
+    // Not only new rows: those that stay may look different.
+    this.refresh();
   }
 
   private findAgain(record: R): R | undefined {
