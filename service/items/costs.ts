@@ -177,13 +177,13 @@ function endRecurrence(
   clock: LocalClock,
 ): boolean {
   const { itemCode, userCode, costsIntervalCode, lastProcessDate } = former;
-  const { valuta, isArchived } = dateCost(db, { ...fields, itemCode }, form, clock);
-  if (lastProcessDate === null) {
-    const cost = { ...former, ...fields, valuta };
+  const first = lastProcessDate === null ? dateCost(db, { ...fields, itemCode }, form, clock) : undefined;
+  if (first) {
+    const cost = { ...former, ...fields, valuta: first.valuta };
     reportCost(db, { itemCode, userCode, status: ADDED }, () => insertSingleCost(db, cost, seconds()));
   }
   db.run('DELETE FROM costIntervals WHERE costsIntervalCode = ?', costsIntervalCode);
-  return isArchived && lastProcessDate === null;
+  return first?.isArchived ?? false;
 }
 
 function refuseLongPast(start: Parameters<typeof dateAfter>[0], steps: number): void {

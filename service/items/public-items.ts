@@ -39,12 +39,12 @@ function findCandidates({ params, user, service: { db } }: UserCall, isWish: boo
     .all<ItemRow>("SELECT * FROM items WHERE json_extract(config, '$.isPublic') <> 0")
     .map((item) => ({ item, settings: settingsOf(item), distance: getDistance(item, place) }))
     .filter(({ settings }) => isReleased(settings) && (settings.isWish === 1) === isWish)
-    .filter(({ item }) => !isBanned(db, item.itemCode, user))
     .filter(({ settings: { isPublic }, distance }) => isPublic === EVERYWHERE || distance <= isPublic)
     .filter(({ item: { name, info }, settings: { itemTags } }) => {
       const searched = toComparable([name, info, ...itemTags].join(' '));
       return words.every((word) => searched.includes(word));
     })
+    .filter(({ item }) => !isBanned(db, item.itemCode, user))
     .sort((one, other) => compare(one.distance, other.distance) || other.item.itemCode - one.item.itemCode);
 }
 

@@ -44,11 +44,11 @@ function toFound(
   { userCode, name, picture, lat, lng }: User,
   [ownLat, ownLng]: readonly [number | null, number | null],
 ) {
-  const found: Found = { userCode, name, picture, info: '' };
-  if (lat === null || lng === null) return found;
+  const person: Found = { userCode, name, picture, info: '' };
+  if (lat === null || lng === null) return person;
   const [roughLat, roughLng] = [lat, lng].map((degrees) => Math.round(degrees / GRID) * GRID) as [number, number];
   const city = findCity(roughLat, roughLng);
-  Object.assign(found, { city, info: city ?? '' });
-  if (ownLat === null || ownLng === null) return found;
-  return { ...found, distance: Math.ceil(getDistanceFromLatLonInKm(ownLat, ownLng, roughLat, roughLng)) };
+  const isKnown = ownLat !== null && ownLng !== null;
+  const distance = isKnown ? Math.ceil(getDistanceFromLatLonInKm(ownLat, ownLng, roughLat, roughLng)) : undefined;
+  return { ...person, city, info: city ?? '', distance };
 }
