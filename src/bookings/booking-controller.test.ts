@@ -85,18 +85,23 @@ test.each<[string, SaveBookingOptions['params'], string, object]>([
   expect(Boolean(request.insertId)).toBe(action === 'insert');
 });
 
-test.each<[string, number | number[], unknown[]]>([
-  ['it alone', 216, []],
-  ['it and others, which are booked', [5, 216, 6], [[5, 6]]],
-])('the sample item isn’t booked, and the user reads why, wherever he gets: %s', (_, itemCode, expected) => {
-  const showMessages = vi.fn();
-  registerFake('controllerInstructions', { showMessages });
-  const callback = vi.fn();
-  lookup('controllerCalendarForm').save({ itemCode, data: book(), callback });
-  expect(sent.map((request) => request.itemCode)).toEqual(expected);
-  expect(callback.mock.calls.map(([{ success }]) => success)).toEqual([true]);
-  expect(showMessages.mock.calls).toMatchObject([[{ messages: [{ force: true }] }]]);
-});
+test.each<[string, number | number[], unknown[], 0 | 2]>([
+  ['it alone', 216, [], 2],
+  ['it and others, which are booked', [5, 216, 6], [[5, 6]], 2],
+  ['it and others before a log-in', [5, 216, 6], [], 0],
+])(
+  'the sample item isn’t booked, and the user reads why once, wherever he gets: %s',
+  (_, itemCode, expected, appStatus) => {
+    App.config.appStatus = appStatus;
+    const showMessages = vi.fn();
+    registerFake('controllerInstructions', { showMessages });
+    const callback = vi.fn();
+    lookup('controllerCalendarForm').save({ itemCode, data: book(), callback });
+    expect(sent.map((request) => request.itemCode)).toEqual(expected);
+    expect(callback.mock.calls.map(([{ success }]) => success)).toEqual([true]);
+    expect(showMessages.mock.calls).toMatchObject([[{ messages: [{ force: true }] }]]);
+  },
+);
 
 test.each([
   [undefined, [8, 24]],

@@ -138,7 +138,7 @@ class BookingController {
     const sample = codes.find((code) => sameCode(code, SAMPLE_ITEM_CODE));
     if (checkDemo(false, sample ?? codes[0])) {
       const others = codes.filter((code) => code !== sample);
-      if (sample !== undefined && others.length > 0) this.save({ ...options, itemCode: others });
+      if (others.length > 0 && !checkDemo(true, others[0])) this.save({ ...options, itemCode: others });
       else callback?.({ success: true });
       return;
     }
