@@ -31,8 +31,9 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
   override updateData(rows: readonly object[]): void {
     const records = rows.map((row) => (row instanceof ModelShares ? row : new ModelShares(row)));
     if (this.hasWholeDays) {
+      // Asked for once: it takes a while.
       this.zone = deviceZone();
-      for (const record of records) record.showWholeDays();
+      for (const record of records) record.showWholeDays(this.zone);
     }
     super.updateData(records);
   }

@@ -12,6 +12,7 @@ import {
 } from '../base/record.ts';
 import { writeDate } from '../core/date-format.ts';
 import { parseDate, SERVER_FORMAT } from '../core/dates.ts';
+import { deviceZone } from '../core/time-zones.ts';
 import { sameCodes } from './people.ts';
 import { isRepeated, type Occurrence, overlaps, RepeatRule, type Span } from './repeat-rule.ts';
 import { balanceChangeOf } from './split-explanation.ts';
@@ -130,11 +131,12 @@ export class ModelShares extends DataRecord<BookingData> {
    * A day is that day for everybody, wherever he is: from now on its midnights are those of the zone that this device has
    * now. Answers whether they were others.
    */
-  showWholeDays(): boolean {
+  showWholeDays(zone = deviceZone()): boolean {
     const { data } = this;
-    const { zone } = clockOf();
-    const former = clockOf(data.shownZone || data.timezone);
-    if (data.bookingType === BALANCE_RECORD || former.zone === zone) return false;
+    const formerZone = data.shownZone || data.timezone;
+    if (data.bookingType === BALANCE_RECORD || !formerZone) return false;
+    const former = clockOf(formerZone);
+    if (former.zone === zone) return false;
     for (const name of ['fromDate', 'toDate', 'interval_end'] as const) {
       const date = data[name];
       if (date) data[name] = new Date(carryOver(date.getTime(), former, clockOf()));
