@@ -12,7 +12,7 @@ import { currencyLists } from './currencies.ts';
 import type { Database } from './database.ts';
 import { getItem, getMember, type ItemRow, isFull, type MemberRow, settingsOf } from './items/item.ts';
 import { writeMail } from './mails.ts';
-import { language, toLanguageCode } from './texts.ts';
+import { language, toLanguageCode, writeNumber } from './texts.ts';
 
 type Words = [subject: string, news: string];
 
@@ -140,12 +140,12 @@ function createDateWriter(
 
 function toEventItem(db: Database, item: ItemRow, reader: User): EventItem {
   const { valueCurrency, valueMovementUnit, isBooking24h } = settingsOf(item);
-  const tag = AppRes.getLang();
+  const langCode = toLanguageCode(reader.langCode) ?? 1;
   const hasMotorHours = valueMovementUnit === MOTOR_HOURS;
   const hasWholeDays = Boolean(isBooking24h);
   const currency = currencyLists.currencies.find(({ code }) => code === valueCurrency);
   const write = (value: number, unit?: string): string => {
-    const number = value.toLocaleString(tag, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+    const number = writeNumber(langCode, value);
     return unit ? `${number}\u00a0${unit}` : number;
   };
   return {
