@@ -19,12 +19,16 @@ export interface EndOfUse {
 }
 
 /** Nobody loses the trip that he is on, whatever has become of the item meanwhile. */
-export function isOnlyOwnTrip(db: Database, { userCode }: User, { booking, movement, position }: EndOfUse): boolean {
+export function isOnlyOwnTrip(
+  db: Database,
+  itemCode: number,
+  { userCode }: User,
+  { booking, movement, position }: EndOfUse,
+): boolean {
   if (booking || position) return false;
   if (!movement) return true;
   const recorded = readTrip(movement);
-  const sql = 'SELECT 1 FROM movements WHERE movementCode = ? AND userCode = ?';
-  return recorded !== undefined && db.get(sql, recorded, userCode) !== undefined;
+  return recorded !== undefined && getMovement(db, itemCode, recorded)?.userCode === userCode;
 }
 
 /** Carries out all of it or nothing. Answers the booking that has ended, else the trip that was added. */

@@ -131,4 +131,8 @@ test('whoever is on his way ends his trip also when the item was locked and trip
   expect(await finish({ ...trip, position: { latLng: { lat: 52, lng: 13 } } })).toEqual([false, 1]);
   expect(await finish({ movement: { d: 3 } })).toEqual([false, 1]);
   expect([await finish(trip), await finish({}), entries()]).toEqual([[true, undefined], [true, undefined], [3]]);
+
+  const other = await shareItem(phone, []);
+  await phone.ask('itemMovementData', { action: 'insert', itemCode: other, distance: 5 });
+  expect(await finish({ movement: { c: 2, d: 3000 } }), 'a trip with something else').toEqual([false, 1]);
 });

@@ -153,8 +153,9 @@ function transerWish({ params, user, service: { db } }: UserCall): Answer {
 /** A member has finished with an item. */
 function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
   const chosen = (params.json('o') ?? {}) as EndOfUse;
-  const findMembership = isOnlyOwnTrip(db, user, chosen) ? memberItem : changeableItem;
-  const membership = findMembership(db, params.number('ic'), user);
+  const itemCode = params.number('ic') ?? 0;
+  const findMembership = isOnlyOwnTrip(db, itemCode, user, chosen) ? memberItem : changeableItem;
+  const membership = findMembership(db, itemCode, user);
   const firstId = addOnce(db, user.userCode, params.value('insertId'), () => endUse(db, membership, chosen) ?? 0);
   return { success: true, firstId: firstId || undefined };
 }
