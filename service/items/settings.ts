@@ -1,13 +1,7 @@
 import { ItemConfig, type ItemSettings } from '../../src/model/item-config.ts';
 
+export { APPROVED, DECLINED, USED_WHILE_WAITING, WAITING } from '../../src/model/item-config.ts';
 export type { ItemSettings };
-
-/** Whether somebody has looked at an item that strangers shall find: what `isApproved` says. */
-export const WAITING = 0;
-export const APPROVED = 1;
-export const DECLINED = 2;
-/** The item was private before: its members go on using it meanwhile. */
-export const USED_WHILE_WAITING = 3;
 
 /** Settings in the form in which they are kept: every one has a value of its type, and there are no others. */
 export function readSettings(values: unknown): ItemSettings {

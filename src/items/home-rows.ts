@@ -5,6 +5,7 @@ import { logError } from '../core/log.ts';
 import { readServerTime } from '../core/server-time.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
+import { DECLINED } from '../model/item-config.ts';
 import type { SwipeButton } from '../model/list-records.ts';
 import { getItemChat } from './item-chat.ts';
 import type { PreviewedMessage } from './preview-line.ts';
@@ -84,7 +85,8 @@ function createRow(item: Item): ItemRow {
 /** Why the item can't be used by the user at all; it stands in the place of the newest message. */
 function getObstacle(item: Item): string | undefined {
   if (!item.request_accepted) return text('request.pending');
-  if (!item.isAvailable() && item.getConfig('isApproved') === 2) return text('item.approval.status.2.statusText');
+  const isDeclined = item.getConfig('isApproved') === DECLINED;
+  if (isDeclined && !item.isAvailable()) return text('item.approval.status.2.statusText');
   return item.invitation_accepted ? undefined : text('app.demo.viewItem11.title');
 }
 

@@ -14,6 +14,7 @@ import { text, writeHeading, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { Item } from '../model/item.ts';
+import { APPROVED } from '../model/item-config.ts';
 import { isUnapproved } from '../model/item-status.ts';
 import { loadItem } from '../net/load-item.ts';
 import { showProfile } from '../shell/open-profile.ts';
@@ -29,8 +30,6 @@ declare module '../base/views.ts' {
     panelItemPreview: PanelItemPreview;
   }
 }
-
-const APPROVED = 1;
 
 /** An item as others see it, and what a member can do with it as a whole. */
 export class PanelItemPreview extends RemovableItemScreen {

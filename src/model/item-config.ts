@@ -2,6 +2,13 @@ import { type Code, sameCode } from '../base/code.ts';
 import { Collection } from '../base/collection.ts';
 import { type DataOf, DataRecord, textField, valueField, wholeField } from '../base/record.ts';
 
+/** Whether somebody has looked at an item that strangers shall find: what `isApproved` says. */
+export const WAITING = 0;
+export const APPROVED = 1;
+export const DECLINED = 2;
+/** The item was private before: its members go on using it meanwhile. */
+export const USED_WHILE_WAITING = 3;
+
 const settingFields = {
   configCode: wholeField(),
   name: textField(),

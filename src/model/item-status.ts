@@ -11,7 +11,7 @@ import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { askToTryAgain } from '../core/unanswered.ts';
 import type { ModelShares } from './booking.ts';
-import type { ItemSwitchName } from './item-config.ts';
+import { DECLINED, type ItemSwitchName, WAITING } from './item-config.ts';
 
 /** What an item is asked about its use. */
 export interface UsableItem {
@@ -36,7 +36,7 @@ const HOUR = 3600;
 /** What the service refuses by this code is refused because the item is locked. */
 const LOCKED = 1;
 const SIX_DAYS = 6 * 24 * HOUR;
-const NOT_APPROVED = [0, 2];
+const NOT_APPROVED = [WAITING, DECLINED];
 
 /** Strangers could find it, so somebody looks at it first, or has declined it. */
 export const isUnapproved = (item: Pick<UsableItem, 'getConfig'>): boolean =>
@@ -177,8 +177,6 @@ export function changeableBooking(item: UsableItem): boolean {
   alert({ ui: 'decline', title: text('item.booking.error.title'), msg: text('item.booking.error.msg') });
   return false;
 }
-
-const DECLINED = 2;
 
 /** What a public item waits for, or why it was refused; empty for an approved one. */
 export function getApprovalInfo(item: UsableItem): Markup {

@@ -15,6 +15,7 @@ import type { CheckList, SyncEnvelope } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { tellUnanswered } from '../core/unanswered.ts';
 import type { Item } from '../model/item.ts';
+import { DECLINED } from '../model/item-config.ts';
 import type { ItemUser } from '../model/item-user.ts';
 import { MessagesList } from '../model/messages-list.ts';
 import { emptySharedStores } from '../model/shared-stores.ts';
@@ -122,7 +123,7 @@ export class TreeStore extends Observable<TreeEvents> {
   getMyItemsAdminCount(skipFixedPublic = false, skipNotFixedPublic = false): number {
     return this.getMyItems().filter((item) => {
       const isFixed = item.isOn('isPublicFixed');
-      if (item.getConfig('isApproved') === 2) return false;
+      if (item.getConfig('isApproved') === DECLINED) return false;
       return !(skipFixedPublic && isFixed) && !(skipNotFixedPublic && !isFixed);
     }).length;
   }
