@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { Item } from '../model/item.ts';
 import type { ClientAnswer, ServerRequest } from '../net/request.ts';
@@ -52,6 +53,8 @@ test('whoever has left a new item while it was saved is asked whether to send th
   answer = { success: false, noAnswer: true };
   await save(new Item({ name: 'Boat' }));
   answer = { success: true, itemCode: 7 };
+  // Meanwhile he looks at the sample item, where nothing is saved.
+  App.config.activeItemCode = SAMPLE_ITEM_CODE;
   showMessages.mock.lastCall?.[0].messages[0].buttonConfig[0].callback();
   view.isLeft = false;
   const [first, second] = sent;

@@ -44,7 +44,7 @@ export function getChangedFiles({ viewConfig }: ItemFormPage): SaveRequest['file
 /** Sends an item and its pictures. Without an answer of its own the user has been told why nothing was saved. */
 export function saveItem(request: SaveRequest, onSaved: (saved: SavedItem) => void): void {
   const { view, item, files } = request;
-  if (checkDemo()) {
+  if (checkDemo(false, item.itemCode ?? 0)) {
     view.saveButton?.setLoading(false);
     return;
   }

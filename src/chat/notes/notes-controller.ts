@@ -58,9 +58,9 @@ class NotesController {
   }
 
   save(options: SaveOptions): void {
-    if (checkDemo()) return;
     const { data: note, changedFields, view } = options;
     const { itemCode, title, info, sticky, noteCode } = note.data;
+    if (checkDemo(false, itemCode)) return;
     const { myUserCode, serverTimeDiff } = App.config;
     const isNew = note.isNew();
     if (!view.isLeft) view.setSaving(true);
