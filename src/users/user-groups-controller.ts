@@ -30,7 +30,8 @@ const controllerUserGroups = {
 
   /** Answers false when nothing may be saved now: then the callback hears nothing. */
   save({ data: group, changedFields, insertId, callback }: SaveOptions): boolean {
-    if (checkDemo()) return false;
+    // Groups belong to no item.
+    if (checkDemo(false, 0)) return false;
     const { userGroupCode, name, description, isPublic, admin } = group.data;
     const isNew = group.isNew();
     lookup('TreeStore').synchronize({
