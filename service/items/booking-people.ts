@@ -1,8 +1,7 @@
 import { BOOKED } from '../../src/model/booking.ts';
 import { type Database, seconds } from '../database.ts';
 import { continueSeries, nextOccurrence } from './booking-series.ts';
-import { presentOf } from './input.ts';
-import { getItem, noteChange, receiversOf, settingsOf } from './item.ts';
+import { getItem, noteChange, presentOf, receiversOf, settingsOf } from './item.ts';
 import type { BookingRow } from './lists.ts';
 
 type SharedTime = Pick<BookingRow, 'itemCode' | 'userCode' | 'fromDate' | 'split' | 'splitReceiver'>;

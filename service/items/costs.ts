@@ -8,7 +8,6 @@ import { isSameLocalDay, type LocalClock, readLocalTime, readTimezone } from '..
 import { type CostDate, dateCost, redateCost } from './cost-dates.ts';
 import { insertCost, reportCost } from './cost-records.ts';
 import {
-  activeMembers,
   isChanged,
   readChangedFields,
   readChoice,
@@ -19,7 +18,7 @@ import {
   readText,
   withStored,
 } from './input.ts';
-import { type Membership, noteChange } from './item.ts';
+import { activeMembers, type Membership, noteChange } from './item.ts';
 import type { CostRow, RecurringCostRow, SingleCostRow } from './lists.ts';
 import { changesPictures, type KeptPictures, type ReceiptKey, savePictures } from './receipts.ts';
 import { dateAfter, executeDueCosts, insertSingleCost, shareAmongPresent } from './recurring-costs.ts';

@@ -2,7 +2,7 @@ import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { parseValue } from '../params.ts';
 import { introduceFormer } from './introductions.ts';
-import { IS_FULL, type MemberRow } from './item.ts';
+import { activeMembers, type MemberRow } from './item.ts';
 import { isHiddenAs } from './viewer.ts';
 
 /** What comes from a form, as the form lets it through. Anything else is refused. */
@@ -105,7 +105,8 @@ const ALL = 1;
 
 /**
  * Who shares an entry: whoever has ever had to do with the item, since balances outlast a membership, and those who
- * have shared the entry before. Without a list it's those whom `others` answers.
+ * have shared the entry before. Without a list it's those whom `others` answers. Who has left is introduced to those who
+ * came later: they read his name in the entry.
  */
 export function readSharers(
   db: Database,
@@ -123,17 +124,4 @@ export function readSharers(
   if (!sharers.every((code) => allowed.has(code))) throw new Refused();
   introduceFormer(db, members, sharers);
   return [...new Set(sharers)];
-}
-
-export function activeMembers(db: Database, itemCode: number): number[] {
-  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND ${IS_FULL} ORDER BY memberCode`;
-  return db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode);
-}
-
-/** Of those who share what is still to come, who hasn't left the item; without them, those whom `others` answers. */
-export function presentOf(db: Database, itemCode: number, codes: number[], others: () => number[]): number[] {
-  const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 1';
-  const former = new Set(db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode));
-  const present = codes.filter((code) => !former.has(code));
-  return present.length > 0 || codes.length === 0 ? present : others();
 }

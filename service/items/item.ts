@@ -94,6 +94,19 @@ export function isFull(member: Pick<MemberRow, 'invitation_accepted' | 'request_
 /** The same as a condition of a query. */
 export const IS_FULL = 'removed = 0 AND invitation_accepted = 1 AND request_accepted = 1';
 
+export function activeMembers(db: Database, itemCode: number): number[] {
+  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND ${IS_FULL} ORDER BY memberCode`;
+  return db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode);
+}
+
+/** Of those who share what is still to come, who hasn't left the item; without them, those whom `others` answers. */
+export function presentOf(db: Database, itemCode: number, codes: number[], others: () => number[]): number[] {
+  const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 1';
+  const former = new Set(db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode));
+  const present = codes.filter((code) => !former.has(code));
+  return present.length > 0 || codes.length === 0 ? present : others();
+}
+
 /** Only who shares an item gets any further. */
 export function memberItem(
   db: Database,

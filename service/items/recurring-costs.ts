@@ -4,8 +4,7 @@ import { clockOf } from '../../src/model/wall-clock.ts';
 import { ADDED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
 import { insertCost, reportCost } from './cost-records.ts';
-import { presentOf } from './input.ts';
-import { noteChange } from './item.ts';
+import { noteChange, presentOf } from './item.ts';
 import type { RecurringCostRow } from './lists.ts';
 
 type Recurrence = Pick<RecurringCostRow, 'firstValuta' | 'interval' | 'timezone'>;

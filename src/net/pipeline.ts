@@ -222,8 +222,8 @@ function getTarget({ wait }: ServerRequest): WaitOptions['target'] {
 function decode(received: string, status: number): ClientAnswer {
   try {
     const decoded: unknown = JSON.parse(received);
-    if (typeof decoded === 'object' && decoded !== null)
-      return { ...decoded, ...(status >= 400 && { hasFailed: true }) } as ClientAnswer;
+    const failure = status >= 400 && { hasFailed: true };
+    if (typeof decoded === 'object' && decoded !== null) return { ...decoded, ...failure } as ClientAnswer;
   } catch {
     // What the service says is JSON; this isn't from it, or only half of it arrived.
   }
