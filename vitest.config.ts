@@ -1,5 +1,9 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { locateChromium } from './scripts/chromium.mjs';
+
+// A test that is run by itself needs it, too.
+process.env.CHROMIUM_PATH ||= locateChromium() ?? '';
 
 /**
  * Pure code in Node, components in a real browser, journeys through the built client against the local service: one

@@ -19,7 +19,8 @@ function isProgram(path) {
   }
 }
 
-function find() {
+/** Where it stands on this machine, if it does. */
+export function locateChromium() {
   const folders = (process.env.PATH ?? '').split(delimiter);
   return [...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))), ...PLACES].find(isProgram);
 }
@@ -42,10 +43,10 @@ export function findChromium() {
     console.error(`CHROMIUM_PATH names no program: ${given}`);
     process.exit(1);
   }
-  let path = find();
+  let path = locateChromium();
   if (!path) {
     install();
-    path = find();
+    path = locateChromium();
   }
   if (path) return path;
   console.error(
