@@ -41,10 +41,14 @@ export function describeEvent(event: ChatEvent, item: EventItem, sender: string)
       return status && both(`${kind}.entry.${status}`, item.writeDistance(distance), info && ` (${info})`);
     }
     case 'costs': {
+      if (!status) return undefined;
       const { receiver, value, info } = event.newObject;
-      const what = [item.writeAmount(value), info || text('item.costs.entry.added.inAppNotification.message.noInfo')];
-      if (receiver) return both('costs.costBalance.entry.added', item.nameOf(receiver), ...what);
-      return status && both(`costs.entry.${status}`, ...what);
+      const note = info || text('item.costs.entry.added.inAppNotification.message.noInfo');
+      const write = (amount: number): [amount: string, note: string] => [item.writeAmount(amount), note];
+      if (receiver) return both(`costs.costBalance.entry.${status}`, item.nameOf(receiver), ...write(value));
+      if (status !== 'added' || value >= 0) return both(`costs.entry.${status}`, ...write(value));
+      const msg = text('item.costs.entry.added.inAppNotification.message.income', [sender, ...write(-value)]);
+      return { title: title('costs.entry.added'), msg };
     }
     case 'note': {
       const note = (status === 'changed' && event.oldObject) || event.newObject;
@@ -80,7 +84,7 @@ function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventI
     msg: text(`item.shares.entry.${isNew ? 'added' : status}.inAppNotification.message`, [
       sender,
       from,
-      isNew ? getNiceTime(fromDate, end, 2) : to,
+      isNew ? getNiceTime(fromDate, end, 2) || text('date.minutes.short', [0]) : to,
     ]),
   };
 }

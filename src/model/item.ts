@@ -44,6 +44,7 @@ import {
   type ItemStatus,
   isActive,
   isAvailable,
+  isUnapproved,
   mayAddCosts,
   mayBook,
 } from './item-status.ts';
@@ -410,7 +411,8 @@ export class Item extends Observable<ItemEvents> {
 
   getBadges(): number {
     if (!this.request_accepted) return 0;
-    const unread = lookup('TreeStore').messagesList.getTotalBadges(this.itemCode);
+    // Until it's approved, nobody gets to what was written there.
+    const unread = isUnapproved(this) ? 0 : lookup('TreeStore').messagesList.getTotalBadges(this.itemCode);
     return unread + this.getUserBadges() + (this.invitation_accepted ? 0 : 1);
   }
 

@@ -61,8 +61,16 @@ export class Messages {
     this.hasMore = hasMore;
   }
 
-  /** Takes messages as the service sends them, newest first; answers those that are new here, newest last. */
-  addMessages(records: readonly MessageData[], silent = false, older = false): Message[] {
+  /**
+   * Takes messages as the service sends them, newest first; answers those that are new here, newest last. Some may have
+   * been read on another device: no more than `unread` are still to be read then.
+   */
+  addMessages(
+    records: readonly MessageData[],
+    silent = false,
+    older = false,
+    unread = Number.POSITIVE_INFINITY,
+  ): Message[] {
     // Two answers may bring the same message.
     const added = records
       .filter(({ chatCode }) => !this.getMessage(chatCode))
@@ -72,8 +80,9 @@ export class Messages {
     this.temporary = false;
     for (const message of added) this.insert(message);
     if (!silent) this.fire('AppStoreMessagesChanged', older ? [...added].reverse() : added, older);
-    const unread = older ? 0 : added.filter((message) => !message.isMyMessage()).length;
-    this.setBadges(this.badges + unread, silent);
+    if (older) return added;
+    const received = added.filter((message) => !message.isMyMessage()).length;
+    this.setBadges(Math.min(this.badges + received, unread), silent);
     return added;
   }
 

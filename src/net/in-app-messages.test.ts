@@ -47,7 +47,7 @@ afterAll(() => {
 let chatCode = 0;
 
 /** What is announced when an answer brings messages, given newest first. */
-function receive(messages: object[], { itemCode = CAR, toUserCode = 1 } = {}): InAppNote[] {
+function receive(messages: object[], { itemCode = CAR, toUserCode = 1, badges = messages.length } = {}): InAppNote[] {
   chatCode += messages.length;
   const received = messages.map((message, index) => ({
     chatCode: chatCode - index,
@@ -58,7 +58,14 @@ function receive(messages: object[], { itemCode = CAR, toUserCode = 1 } = {}): I
     createTime: '2027-01-05 10:30:00',
     ...message,
   }));
-  const conversation = { itemCode, toUserCode, itemName: '<Van>', itemPicture: 'van 1.jpg', messages: received };
+  const conversation = {
+    itemCode,
+    toUserCode,
+    itemName: '<Van>',
+    itemPicture: 'van 1.jpg',
+    badges,
+    messages: received,
+  };
   const newMessages = { [`${itemCode}||${toUserCode}`]: conversation } as never;
   tree.updateTree({ force: false, data: [{ code: 3, object: { newMessages, key: chatCode } }] });
   return notes;
@@ -78,6 +85,11 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
   ['New booking @ <Van>', 'Anna has booked from 05.01.27, 18:00 for 2 hours, 30 minutes.', record('ib', -1, evening)],
   ['Booking ended @ <Van>', 'Anna has booked from 05.01.27, 18:00 for 2 hours, 30 minutes.', record('ib', 2, evening)],
   [
+    'Booking ended @ <Van>',
+    'Anna has booked from 05.01.27, 18:00 for 0 min.',
+    record('ib', 2, { ...evening, t: evening.f }),
+  ],
+  [
     'Blocked time changed @ <Van>',
     'Anna has changed a booking: 05.01.27, 18:00 to 05.01.27, 20:30',
     record('ib', 0, { ...evening, bt: 1 }),
@@ -92,7 +104,22 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
   ],
   ['<Van>: motor hours start again at zero', '', record('im', -1, { mt: 99 }), BOAT],
   ['<Van>: expense changed', 'Anna has changed an expense: 20.00 (no note)', record('ic', 0, { ct: 1, v: 20, s: [1] })],
-  ['<Van>: new payment', 'Anna has paid 20.00 to Ben (Lent)', record('ic', 0, { ct: 2, v: 20, s: [BEN], i: 'Lent' })],
+  [
+    '<Van>: new expense',
+    'Anna has received 30.01 (Bottles)',
+    record('ic', -1, { ct: 1, v: -30.01, s: [1], i: 'Bottles' }),
+  ],
+  ['<Van>: new payment', 'Anna has paid 20.00 to Ben (Lent)', record('ic', -1, { ct: 2, v: 20, s: [BEN], i: 'Lent' })],
+  [
+    '<Van>: payment changed',
+    'Anna has changed a payment to Ben: 20.00 (Lent)',
+    record('ic', 0, { ct: 2, v: 20, s: [BEN], i: 'Lent' }),
+  ],
+  [
+    '<Van>: payment deleted',
+    'Anna has deleted a payment to Ben: 20.00 (no note)',
+    record('ic', 1, { ct: 2, v: 20, s: [BEN] }),
+  ],
   ['<Van>: balances settled', 'Anna has settled all balances.', { type: 'iba', v: 1 }],
   ['<Van>: new position', 'Anna has changed the position.', { type: 'itemLocation', v: 1, s: 0, no: {} }],
   ['<Van>: new note', 'Anna: Keys Info:\u00a0In the hall', noteChange(-1)],
@@ -137,4 +164,7 @@ test('only news of others are told, and only what this client knows', () => {
     { text: 'new', createTime: '2027-01-05 10:01:00' },
   ]);
   expect(told.map(({ message: { msg } }) => String(msg))).toEqual(['new']);
+  expect(receive([{ text: 'read on another device' }], { badges: 0 })).toEqual([]);
+  const [hidden] = receive([{ object: JSON.stringify(record('ib', 2, evening)), fromUserCode: 0, fromUserName: '' }]);
+  expect(hidden?.message.msg).toMatch(/^Someone has booked/);
 });

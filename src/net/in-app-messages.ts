@@ -19,6 +19,8 @@ import { type InAppNote, toPictureUrl } from './in-app-notes.ts';
 export interface ChatNews {
   conversation: Messages;
   messages: readonly Message[];
+  /** The conversation has just begun. */
+  isNew: boolean;
 }
 
 /** Hands over what an answer brought: what others have said and done, then invitations and requests to join. */
@@ -49,17 +51,19 @@ function isNews(message: Message): boolean {
 }
 
 function makeNote(conversation: Messages, message: Message): InAppNote | undefined {
-  const { object, text: written, fromUserName: userName = '' } = message;
+  const { object, text: written } = message;
+  // Members may be hidden from each other.
+  const userName = message.fromUserName || text('somebody');
   if (!object) {
     const options = { values: { userName }, lineBreaks: true, links: false };
-    return makeChatNote(conversation, message, prepareTextForPrinting(written, options));
+    return makeChatNote(conversation, message, userName, prepareTextForPrinting(written, options));
   }
   const event = readChatEvent(object);
   if (event?.kind === 'picture') {
-    return makeChatNote(conversation, message, text('inAppNotification.chat.picture.message'));
+    return makeChatNote(conversation, message, userName, text('inAppNotification.chat.picture.message'));
   }
   if (event?.kind === 'payOffRequest') {
-    return makeChatNote(conversation, message, text('item.cost.transer.request'));
+    return makeChatNote(conversation, message, userName, text('item.cost.transer.request'));
   }
   const words = event && describeEvent(event, toEventItem(conversation), userName);
   if (!words) return undefined;
@@ -92,15 +96,15 @@ function toEventItem({ itemCode, itemName }: Messages): EventItem {
 }
 
 /** Of something that was said, to the user alone or to everybody who shares an item. */
-function makeChatNote(conversation: Messages, message: Message, msg: MarkupValue): InAppNote {
+function makeChatNote(conversation: Messages, message: Message, userName: string, msg: MarkupValue): InAppNote {
   const { itemCode, itemName, itemPicture, toUserCode } = conversation;
-  const { fromUserName, fromUserPicture } = message;
+  const { fromUserPicture } = message;
   if (conversation.isDirectChat()) {
-    const title = text('single.chat.inAppNotification.subject', [fromUserName]);
+    const title = text('single.chat.inAppNotification.subject', [userName]);
     const pic = toPictureUrl('user', fromUserPicture);
     return { message: { title, msg, pic }, config: { msgType: 'newMessage', code: toUserCode as Code } };
   }
-  const title = text('item.chat.inAppNotification.subject', [itemName, fromUserName]);
+  const title = text('item.chat.inAppNotification.subject', [itemName, userName]);
   const pic = toPictureUrl('item', itemPicture);
   return { message: { title, msg, pic }, config: { msgType: 'newItemMessage', code: itemCode as Code } };
 }

@@ -91,9 +91,10 @@ const items = (modifiedObjects: ItemEntry[], ...gone: number[]): SyncEntry => ({
 });
 const message = (chatCode: number, fromUserCode = ANNA): ChatMessage =>
   ({ chatCode, fromUserCode, text: 'Hello', object: null, createTime: '2027-01-01 12:00:00' }) as ChatMessage;
-const chat = (itemCode: number, ...messages: ChatMessage[]): SyncEntry => {
-  const conversation = { itemCode, toUserCode: 1, itemName: '', badges: 1, messages } as unknown as Conversation;
-  return { code: 3, object: { newMessages: { [`${itemCode}||1`]: conversation }, key: 100 } };
+/** `badges` are still to be read. */
+const chat = (itemCode: number, badges: number, messages: ChatMessage[], toUserCode = 1): SyncEntry => {
+  const conversation = { itemCode, toUserCode, itemName: '', badges, messages } as unknown as Conversation;
+  return { code: 3, object: { newMessages: { [`${itemCode}||${toUserCode}`]: conversation }, key: 100 } };
 };
 const time = (sy_ts: number): SyncEntry => ({ code: 99, object: { sy_ts } });
 
@@ -159,7 +160,7 @@ test('each change is told once, when everything stands', () => {
   const steps: [what: string, data: SyncEntry[], events: string[]][] = [
     [
       'new items, of which one is broken',
-      [items([newItem(CAR), newItem(FLAT, { config: null }), newItem(BOAT)]), chat(CAR, message(50)), time(1)],
+      [items([newItem(CAR), newItem(FLAT, { config: null }), newItem(BOAT)]), chat(CAR, 1, [message(50)]), time(1)],
       [
         'ItemChanged [10,11]',
         'ItemsChanged [[10,11]]',
@@ -179,7 +180,7 @@ test('each change is told once, when everything stands', () => {
           item(BOAT, { ...costs, ...members([member(BEN)]) }),
         ]),
         { code: 2, object: { modifiedObjects: [member(BEN)], deletedObjects: [], userGroups: {} } } as never,
-        chat(CAR, message(52), message(51)),
+        chat(CAR, 3, [message(52), message(51)]),
         time(3),
       ],
       [
@@ -193,7 +194,13 @@ test('each change is told once, when everything stands', () => {
         'UserChanged 3',
       ],
     ],
-    ['a message that came already', [chat(CAR, message(52)), time(2)], []],
+    ['a message that came already', [chat(CAR, 2, [message(52)]), time(2)], []],
+    [
+      'messages of which all but one were read on another device',
+      [chat(CAR, 1, [message(54), message(53)])],
+      ['MessagesChanged 10 [53,54] false', 'BadgesChanged 10 1'],
+    ],
+    ['the first message of somebody new', [chat(0, 1, [message(55, BEN)], BEN)], ['BadgesChanged 0 1']],
     [
       'a comment, and a note that is gone',
       [items([item(CAR, notes(note(2, { noteChatDirty: true })))])],
@@ -210,7 +217,7 @@ test('each change is told once, when everything stands', () => {
     expect(heard, what).toEqual(events);
     for (const sight of seen) expect(sight, what).toEqual(look());
   }
-  expect(look()).toEqual([[[BOAT, 'Item 11', [], [ME, BEN]]], []]);
+  expect(look()).toEqual([[[BOAT, 'Item 11', [], [ME, BEN]]], [[0, 1, 1]]]);
 });
 
 test('the time of an answer is taken and confirmed without a word to the user, also an earlier one', () => {
@@ -265,4 +272,7 @@ test('invitations and requests to join are announced, but not with the first loa
     ['New item: <Tent>', 'User 2 has invited you.', { msgType: 'newItem', code: 20 }],
     ['Item 21: new request', 'User 3 would like to join.', { msgType: 'newItem', code: 21 }],
   ]);
+  // He waits as before, under another name.
+  const renamed = item(21, members([member(BEN, { name: 'Benjamin', request_accepted: false })]));
+  expect(announced(false, renamed)).toEqual([]);
 });

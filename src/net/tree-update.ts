@@ -152,9 +152,11 @@ function updateItem(item: Item, entry: ItemEntry): InAppNote[] {
     item.activeUsers = entry.activeUsers;
     for (const member of entry.users?.modifiedObjects ?? []) {
       if (!member.objectDirty) continue;
-      item.setUser(member);
       const isRequest = !member.request_accepted && !sameCode(member.userCode, App.config.myUserCode);
-      if (isRequest) notes.push(...makeNote(item, () => makeJoinRequestNote(item, member)));
+      // Whoever waits already may only have another name.
+      const isNews = isRequest && !isWaiting(item, member);
+      item.setUser(member);
+      if (isNews) notes.push(...makeNote(item, () => makeJoinRequestNote(item, member)));
     }
     for (const { userCode } of entry.users?.deletedObjects ?? []) item.removeUser(userCode);
     const { location, shares, costs } = entry;
@@ -171,6 +173,11 @@ function updateItem(item: Item, entry: ItemEntry): InAppNote[] {
     item.resumeEvents();
   }
   return notes;
+}
+
+function isWaiting(item: Item, { userCode }: MemberEntry): boolean {
+  const known = item.getUser(userCode);
+  return known !== undefined && !known.removed && !known.request_accepted;
 }
 
 function makeNote({ itemCode }: Item, make: () => InAppNote): InAppNote[] {
@@ -231,11 +238,12 @@ function applyMessages(tree: SyncedTree, entry: MessagesEntry): ChatNews[] {
     const known = messagesList.getMessages(received.itemCode, received.toUserCode);
     if (known && oldMessages) known.setHasMore(received.hasMore);
     const conversation = known ?? new Messages(received);
-    const messages = known ? known.addMessages(received.messages, false, oldMessages) : conversation.messages;
+    const { badges } = received;
+    const messages = known?.addMessages(received.messages, false, oldMessages, badges) ?? conversation.messages;
     // The user has read them on another device.
     const isRead = known && !oldMessages && received.messages.length === 0;
-    if (isRead) known.setBadges(Math.min(known.badges, received.badges));
-    return { conversation, messages };
+    if (isRead) known.setBadges(Math.min(known.badges, badges));
+    return { conversation, isNew: !known, messages: badges === 0 ? [] : messages };
   });
   if (tempKey) messagesList.messages[tempKey.messagesObjectKey]?.confirmMessage(tempKey.oldKey, tempKey.newKey);
   if (key) messagesList.setKey(key);
@@ -254,6 +262,10 @@ function finishUpdate(tree: SyncedTree, { force }: SyncEnvelope, pending: Pendin
     user.objectDirty = false;
   }
   if (haveGroupsChanged) tree.fireEvent('AppStoreUserGroupsChanged');
+  for (const { conversation, isNew } of messages) {
+    if (!isNew || !conversation.isDirectChat()) continue;
+    tree.fireEventInternal('AppStoreBadgesChanged', [conversation, conversation.badges]);
+  }
   if (!force) processInAppMessages({ messages, items: notes });
   const takeTime = (): void => {
     if (parameters && 'sy_ts' in parameters) tree.setSyncTime(parameters.sy_ts);
