@@ -46,6 +46,9 @@ test('what happens in an item is mailed to the others who want that, in their la
     ['mia@example.org', 'Van: new request', 'Eva would like to join.'],
   ]);
   expect(outbox.mails[0]!.text).toContain(`${running.address}/?item=${itemCodePublic}`);
+  const letIn = { action: 'accept', itemCode, userCode: eva.userCode };
+  const accepted = ['eva@example.org', 'Van: request accepted', 'You are a member now.'];
+  expect(await mailsOf(mia!, 'itemUserData', letIn)).toContainEqual(accepted);
 });
 
 test('who must not know the others reads in no mail what they do', async () => {

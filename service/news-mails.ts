@@ -40,6 +40,12 @@ export function mailRequest(app: FastifyInstance, item: ItemRow, userName: strin
   ]);
 }
 
+/** Whoever wanted to join an item hears that he is in it. */
+export function mailAccepted(app: FastifyInstance, item: ItemRow, userCode: number): void {
+  const readers = listReaders(app.service.db, item).filter((reader) => reader.userCode === userCode);
+  mailNews(app, item, readers, () => [text('request.accepted.title', [item.name]), text('request.accepted.text')]);
+}
+
 function mailMessage(app: FastifyInstance, message: MessageRow): void {
   const { db } = app.service;
   // An item's conversation, or that of two of its people.

@@ -28,10 +28,15 @@ export function hideMembers(message: MessageRow, viewer: Viewer): MessageRow | u
     : { ...message, object, fromUserCode: 0, fromUserName: '', fromUserPicture: null };
 }
 
-/** Of the expenses he sees his own only, whoever has paid the others, and that everybody is quits. */
+/**
+ * What an administrator has done for somebody hidden is only the business of those who share it, or shared it before. Of
+ * the expenses he sees his own only, whoever has paid the others, and that everybody is quits.
+ */
 function isListed({ fromUserCode }: MessageRow, card: Card | undefined, viewer: Viewer): boolean {
-  if (card?.type !== 'ic' || card.no?.ct === 99) return true;
-  return viewer.concerns([fromUserCode, ...(card.no?.s ?? [])]);
+  const { no, oo } = card ?? {};
+  if (no?.ac && !viewer.knows(no.ac)) return viewer.concerns([...(no.s ?? []), ...(oo?.s ?? [])]);
+  if (card?.type !== 'ic' || no?.ct === 99) return true;
+  return viewer.concerns([fromUserCode, ...(no?.s ?? [])]);
 }
 
 function readCard(object: string | null): Card | undefined {

@@ -189,6 +189,12 @@ test('members who are hidden from each other only hear what changes their own ba
     bc: { [ben.userCode]: { b: -30, d: -30 } },
   });
   expect(JSON.stringify(messages)).not.toContain(String(anna.userCode));
+
+  // Nor does he when an administrator, whom everybody knows, does something for one of the others.
+  await anna.ask('itemMovementData', { action: 'insert', itemCode, distance: 20, info: 'To the clinic' });
+  await mia.ask('itemMovementData', { action: 'delete', itemCode, movementCode: 2 });
+  await ben.ask('treeData');
+  expect(ben.tree.conversations.get(`${itemCode}||1`)!.messages.size).toBe(before + 1);
 });
 
 test('no id of his own brings somebody to what others have sent', async () => {

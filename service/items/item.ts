@@ -99,6 +99,13 @@ export function activeMembers(db: Database, itemCode: number): number[] {
   return db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode);
 }
 
+/** Who wants to join and waits for an administrator. */
+export function listRequests(db: Database, itemCode: number): number[] {
+  const sql = `SELECT userCode FROM members WHERE itemCode = ? AND removed = 0 AND invitation_accepted = 1
+    AND request_accepted = 0`;
+  return db.all<MemberRow>(sql, itemCode).map(({ userCode }) => userCode);
+}
+
 /** Of those who share what is still to come, who hasn't left the item; without them, those whom `others` answers. */
 export function presentOf(db: Database, itemCode: number, codes: number[], others: () => number[]): number[] {
   const sql = 'SELECT userCode FROM members WHERE itemCode = ? AND removed = 1';

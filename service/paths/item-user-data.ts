@@ -5,11 +5,19 @@ import type { Database } from '../database.ts';
 import { addToGroup, listGroupUsers, removeFromGroup } from '../items/groups.ts';
 import { readCodes, readNumber } from '../items/input.ts';
 import { invite, readPeople } from '../items/invitations.ts';
-import { administeredItem, getItem, getMember, type ItemRow, isBanned, settingsOf } from '../items/item.ts';
+import {
+  administeredItem,
+  getItem,
+  getMember,
+  type ItemRow,
+  isBanned,
+  listRequests,
+  settingsOf,
+} from '../items/item.ts';
 import { inviteMember, inviteMembers, linkMember, unlinkMember, withoutBanned } from '../items/members.ts';
 import { isReleased } from '../items/preview.ts';
 import { countFollower } from '../links.ts';
-import { mailRequest } from '../news-mails.ts';
+import { mailAccepted, mailRequest } from '../news-mails.ts';
 import type { Params } from '../params.ts';
 import { userPath } from '../path.ts';
 import { keepPreview } from '../preview-account.ts';
@@ -34,12 +42,22 @@ function add(call: UserCall): PeopleAnswer {
   const items = codes.map((itemCode) => administeredItem(db, itemCode, user).item);
   const groups = readCodes(params.json('groups'));
   const people = readPeople(params.json('users'));
-  const errors = db.change(() => {
+  const errors = letIn(call, items, () => {
     for (const group of groups) addGroup(call, items, group);
     return invite(call, items, people);
   });
   const isDone = errors.length === 0 || errors.length < people.length + groups.length;
   return { success: isDone, ...(errors.length > 0 && { errors }) };
+}
+
+/** Whoever had asked to join one of the items, and is in it afterwards, hears of it. */
+function letIn<Result>({ service: { db }, http }: UserCall, items: readonly ItemRow[], add: () => Result): Result {
+  const requests = items.flatMap((item) => listRequests(db, item.itemCode).map((userCode) => ({ item, userCode })));
+  const result = db.change(add);
+  for (const { item, userCode } of requests) {
+    if (getMember(db, item.itemCode, userCode)?.request_accepted) mailAccepted(http.request.server, item, userCode);
+  }
+  return result;
 }
 
 /** The people who are in a group now or, when it gets the items itself, everybody who will ever be. */
@@ -59,7 +77,7 @@ function addItems(call: UserCall): PeopleAnswer {
   const { params, user, service } = call;
   const codes = readCodes(params.json('items'));
   const items = codes.map((itemCode) => administeredItem(service.db, itemCode, user).item);
-  const errors = invite(call, items, [{ userCode: params.value('userCode') }]);
+  const errors = letIn(call, items, () => invite(call, items, [{ userCode: params.value('userCode') }]));
   return errors.length > 0 ? { success: false, errors } : { success: true };
 }
 
@@ -77,7 +95,7 @@ function accept(call: UserCall): Answer {
   } else {
     const { item } = administeredItem(db, itemCode, user);
     if (!getMember(db, item.itemCode, userCode)) throw answered(call);
-    inviteMember(db, item.itemCode, userCode);
+    letIn(call, [item], () => inviteMember(db, item.itemCode, userCode));
   }
   return { success: true };
 }

@@ -140,12 +140,15 @@ export class TestConversation {
   }
 
   add({ badges, hasMore, messages }: Conversation, isOld: boolean, myCode: number): void {
-    for (const message of messages) {
-      if (!isOld && !this.messages.has(message.chatCode) && message.fromUserCode !== myCode) this.badges++;
-      this.messages.set(message.chatCode, message);
+    const added = messages.filter(({ chatCode }) => !this.messages.has(chatCode));
+    for (const message of messages) this.messages.set(message.chatCode, message);
+    if (isOld) {
+      this.hasMore = hasMore;
+      return;
     }
-    if (isOld) this.hasMore = hasMore;
-    else if (messages.length === 0) this.badges = Math.min(this.badges, badges);
+    const received = added.filter(({ fromUserCode }) => fromUserCode !== myCode).length;
+    // Some may have been read on another device.
+    if (added.length > 0 || messages.length === 0) this.badges = Math.min(this.badges + received, badges);
   }
 }
 

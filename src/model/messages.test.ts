@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
+import { Item } from './item.ts';
+import { APPROVED, DECLINED } from './item-config.ts';
 import type { Message, MessageData } from './message.ts';
 import { Messages } from './messages.ts';
 import { MessagesList } from './messages-list.ts';
@@ -84,6 +86,13 @@ test('unread messages are counted by item and by kind of conversation', () => {
     all.getTotalBadges(),
   ];
   expect(count()).toEqual([7, 5, 12, 6, 18]);
+  // Nobody gets to the chat of an item that wasn't approved.
+  const states = [APPROVED, DECLINED].map((isApproved) => {
+    const car = new Item({ itemCode: CAR, request_accepted: true, invitation_accepted: true });
+    car.setConfig('isApproved', isApproved, true);
+    return car.getBadges();
+  });
+  expect(states).toEqual([7, 0]);
   all.getMessages(`${CAR}`)?.setBadges(0);
   all.removeMessages(11, 1);
   expect(count()).toEqual([4, 0, 4, 6, 10]);

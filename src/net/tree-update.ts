@@ -152,11 +152,9 @@ function updateItem(item: Item, entry: ItemEntry): InAppNote[] {
     item.activeUsers = entry.activeUsers;
     for (const member of entry.users?.modifiedObjects ?? []) {
       if (!member.objectDirty) continue;
-      const isRequest = !member.request_accepted && !sameCode(member.userCode, App.config.myUserCode);
-      // Whoever waits already may only have another name.
-      const isNews = isRequest && !isWaiting(item, member);
+      const isRequest = isNewRequest(item, member);
       item.setUser(member);
-      if (isNews) notes.push(...makeNote(item, () => makeJoinRequestNote(item, member)));
+      if (isRequest) notes.push(...makeNote(item, () => makeJoinRequestNote(item, member)));
     }
     for (const { userCode } of entry.users?.deletedObjects ?? []) item.removeUser(userCode);
     const { location, shares, costs } = entry;
@@ -175,9 +173,11 @@ function updateItem(item: Item, entry: ItemEntry): InAppNote[] {
   return notes;
 }
 
-function isWaiting(item: Item, { userCode }: MemberEntry): boolean {
+/** Somebody wants to join. Who waits already may only have another name now. */
+function isNewRequest(item: Item, { userCode, request_accepted }: MemberEntry): boolean {
   const known = item.getUser(userCode);
-  return known !== undefined && !known.removed && !known.request_accepted;
+  const isWaiting = known && !known.removed && !known.request_accepted;
+  return !request_accepted && !isWaiting && !sameCode(userCode, App.config.myUserCode);
 }
 
 function makeNote({ itemCode }: Item, make: () => InAppNote): InAppNote[] {
