@@ -78,10 +78,10 @@ test('a request that somebody else has accepted meanwhile can no longer be decli
   expect(await answer(anna, 'accept')).toMatchObject({ success: false, serverMessages: [{}] });
 });
 
-test('who has only asked to join sees where an item is, and what it is like, as long as strangers do', async () => {
+test('who has only asked to join sees what an item is like, and roughly where it is, as long as strangers do', async () => {
   const running = await startService();
   const [mia, anna, tom, ben] = (await signUp(running, 'Mia', 'Anna', 'Tom', 'Ben')) as TestUser[];
-  const itemCode = await shareItem(mia!, [anna!], { isPublic: 10, itemLocation: [47.4, 8.5] });
+  const itemCode = await shareItem(mia!, [anna!], { isPublic: 10, itemLocation: [47.4012, 8.4988] });
   await invite(mia!, itemCode, ben!);
   await tom!.ask('itemUserData', { action: 'request', itemCode });
   const seen = async (user: TestUser) => {

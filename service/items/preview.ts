@@ -2,7 +2,7 @@ import type { ItemPreview } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
-import { getItem, type ItemRow, type MemberRow, settingsOf } from './item.ts';
+import { getItem, type ItemRow, isFull, type MemberRow, settingsOf } from './item.ts';
 import {
   listMembers,
   type NamedMember,
@@ -27,8 +27,9 @@ export function previewItem(db: Database, itemCode: number, user: User): ItemPre
   const self = members.find(({ userCode, removed }) => userCode === user.userCode && removed === 0);
   if (!self && user.superUser !== 1 && !isReleased(settings)) throw new Refused();
 
-  const item = self && user.superUser !== 1 ? showItem(stored, self) : stored;
-  const viewer = new Viewer(self ?? stranger(user), members, settings.isAnonymized === 1);
+  const reader = self ?? stranger(user);
+  const item = user.superUser === 1 ? stored : showItem(stored, reader);
+  const viewer = new Viewer(reader, members, settings.isAnonymized === 1);
   const isShown = ({ userCode }: NamedMember): boolean => {
     if (user.superUser === 1 || userCode === item.userCode) return true;
     return self !== undefined && viewer.knows(userCode);
@@ -56,11 +57,19 @@ export function isReleased({ isPublic, isApproved }: ItemSettings): boolean {
   return isPublic !== 0 && isApproved === APPROVED;
 }
 
-/** Who has only asked to join learns what an item is like, and where it is, as long as strangers do. */
-export function showItem(item: ItemRow, { request_accepted }: MemberRow): ItemRow {
-  const isVisible = request_accepted === 1 || isReleased(settingsOf(item));
-  return isVisible ? item : { ...item, info: '', lat: null, lng: null };
+/**
+ * Who has only asked to join learns what an item is like as long as strangers do. Where exactly it is, is the business
+ * of its members.
+ */
+export function showItem(item: ItemRow, member: MemberRow): ItemRow {
+  if (isFull(member)) return item;
+  const isVisible = member.request_accepted === 1 || isReleased(settingsOf(item));
+  if (!isVisible) return { ...item, info: '', lat: null, lng: null };
+  return { ...item, lat: item.lat && toRough(item.lat), lng: item.lng && toRough(item.lng) };
 }
+
+/** A place to about a kilometre, for those who mustn't know it better. */
+export const toRough = (degrees: number): number => Math.round(degrees * 100) / 100;
 
 /** After a change of an item's settings: when strangers can no longer find it, who has asked to join loses sight of it. */
 export function renewRequests(db: Database, itemCode: number, before: ItemSettings, after: ItemSettings): void {

@@ -57,13 +57,14 @@ export function getDistance({ lat, lng }: Pick<ItemRow, 'lat' | 'lng'>, place?: 
 const compare = (one: number, other: number): number => (one === other ? 0 : one - other);
 
 function toFoundItem({ user, service: { db } }: UserCall, { item, settings }: Candidate): FoundItem {
-  const { valueCurrency, valueMovementUnit, wishPrice, wishPersons } = settings;
+  const { valueCurrency, valueMovementUnit, wishPrice, wishPersons, hasMovement } = settings;
   return {
     ...previewItem(db, item.itemCode, user),
     valuePricePer: settings.hasPricePer ? 1 : 0,
     valueCurrency,
     valuePricePerHour: priceOf(settings, 'valuePricePerHour'),
-    valuePricePerDistance: priceOf(settings, 'valuePricePerDistance'),
+    // A car that has become a flat keeps the price of its trips, which nobody makes any more.
+    valuePricePerDistance: hasMovement ? priceOf(settings, 'valuePricePerDistance') : 0,
     valueMovementUnit,
     wishPrice,
     wishPersons,

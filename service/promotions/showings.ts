@@ -5,7 +5,7 @@ import { DAY, type Database, seconds } from '../database.ts';
 import type { Position } from '../items/input.ts';
 import { getItem, getMember, isBanned, settingsOf } from '../items/item.ts';
 import { picturesOf } from '../items/item-fields.ts';
-import { isReleased } from '../items/preview.ts';
+import { isReleased, toRough } from '../items/preview.ts';
 import { getDistance, guessPlace } from '../items/public-items.ts';
 import { text, toLanguageCode } from '../texts.ts';
 import { utcTime } from '../times.ts';
@@ -106,7 +106,7 @@ export function listShowings(
     WHERE showTime IS NOT NULL AND shown.lat IS NOT NULL AND status <> ${DELETED}
       AND ifnull(items.userCode, promotions.userCode) = ifnull(?, ifnull(items.userCode, promotions.userCode))
       AND promoCode = ifnull(?, promoCode) ORDER BY showTime`;
-  const write = (degrees: number): number => (withUsers ? degrees : Math.round(degrees * 100) / 100);
+  const write = (degrees: number): number => (withUsers ? degrees : toRough(degrees));
   return db.all<Showing>(sql, owner ?? null, promoCode ?? null).map((showing) => ({
     LAT: write(showing.lat),
     LNG: write(showing.lng),

@@ -26,7 +26,7 @@ test('strangers find what is public and approved as far away as its owner wants,
     db.run(sql, name, isApproved, itemCode);
     return itemCode;
   };
-  await share('Far drill', { isPublic: 10, ...at(9) });
+  await share('Far drill', { isPublic: 10, ...at(9), hasMovement: 0 });
   const near = await share('Near drill', { isPublic: 2.5, ...at(2), valuePricePerHour: 3 });
   await share('Out of reach', { isPublic: 2.5, ...at(3) });
   await share('Everywhere', { isPublic: -1, ...at(900) });
@@ -37,6 +37,10 @@ test('strangers find what is public and approved as far away as its owner wants,
   const found = await find(mia, {});
   expect(found.map(({ name }) => name)).toEqual(['Near drill', 'Far drill', 'Everywhere']);
   expect(found[0]).toMatchObject({ itemCode: near, valuePricePer: 1, valuePricePerHour: 3, valueCurrency: 43 });
+  // While trips are switched off, nobody pays for them.
+  expect(found.map(({ valuePricePerDistance }) => valuePricePerDistance)).toEqual([0.5, 0, 0.5]);
+  // Found as far as it goes, with its place to about a kilometre.
+  expect(found[0]!.location!.object).toEqual({ itemLocationLat: 52.02, itemLocationLng: 9 });
   // The owner is named, the others only count.
   expect(found[0]!.users.map(({ name }) => name)).toEqual(['Noor', '']);
   expect(JSON.stringify(found)).not.toMatch(/Ben|example\.org/);

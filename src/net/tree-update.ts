@@ -5,6 +5,7 @@ import { logDebug, logError, logInfo } from '../core/log.ts';
 import type {
   ItemEntry,
   ItemsEntry,
+  MemberEntry,
   MessagesEntry,
   SyncEnvelope,
   SyncParameters,

@@ -48,7 +48,7 @@ export function getPreviewConfig(item: Item): PreviewConfig {
     wishPrice: item.getConfig('wishPrice'),
     pricePer: item.isOn('hasPricePer'),
     costsPerHour: item.getConfig('valuePricePerHour'),
-    costsPerDistance: item.getConfig('valuePricePerDistance'),
+    costsPerDistance: item.isOn('hasMovement') ? item.getConfig('valuePricePerDistance') : 0,
     distanceUnit: item.hasMotorHours() ? text('item.motorhour') : item.getDistanceUnit(),
     isBooking24h: item.isOn('isBooking24h'),
     currency: item.getCurrencySymbol(),

@@ -26,8 +26,9 @@ test.each<[string, Record<string, number>, FactOptions, string[]]>([
   ['a private item without prices', { valuePricePerHour: 3, hasPricePer: 0 }, {}, ['Visibility: Only members']],
   ['an item paid by the hour', { valuePricePerHour: 2.5, isPublic: 10 }, {}, ['per hour: € 2.50']],
   ['one booked by whole days', { valuePricePerHour: 2.5, isBooking24h: 1 }, HIDDEN, ['per day: € 60.00']],
-  ['a car', { valuePricePerDistance: 0.3, category: CAR }, HIDDEN, ['per km: € 0.30']],
-  ['a boat', { valuePricePerDistance: 12, category: BOAT }, HIDDEN, ['per motor hour: € 12.00']],
+  ['a car', { valuePricePerDistance: 0.3, hasMovement: 1, category: CAR }, HIDDEN, ['per km: € 0.30']],
+  ['a boat', { valuePricePerDistance: 12, hasMovement: 1, category: BOAT }, HIDDEN, ['per motor hour: € 12.00']],
+  ['a flat that was a car before', { valuePricePerDistance: 0.3 }, HIDDEN, []],
   [
     'a wish, for an administrator of the service',
     { isWish: 1, wishPrice: 1000, wishPersons: 3, hasPricePer: 0 },
