@@ -156,7 +156,8 @@ export interface MovementRow {
   itemCode: number;
   userCode: number;
   movementType: 0 | 99;
-  tracking: 0 | 1;
+  /** 1: a trip that is being recorded. 2: one that has ended, and becomes an entry when its way is known. */
+  tracking: 0 | 1 | 2;
   /** While it is being recorded: where, and when the last points came. */
   loginCode: number | null;
   pointTime: number;

@@ -62,6 +62,32 @@ test('a trip that is ended on another device is as long as the one says that has
   expect(entries()).toEqual([3]);
 });
 
+test('a trip that ends before anybody knows how far it went becomes an entry when its driver says so', async () => {
+  const { mia, phone, tablet, itemCode, start, drive, end, look, entries } = await gather();
+  const save = async (client: TestClient, c: number) => {
+    const chosen = JSON.stringify({ movement: { c, d: 0 } });
+    expect(await client.send('itemData', { a: 'sio', ic: itemCode, o: chosen })).toMatchObject({ success: true });
+  };
+  await start(phone);
+  await save(tablet, 1);
+  expect([await look(mia), await look(phone), entries()]).toEqual([undefined, undefined, []]);
+  expect(await start(mia), 'the item is free').toMatchObject({ movementCode: 2 });
+  // Whoever gives up a trip that was saved deletes neither it nor the one that runs.
+  await end(phone, 1, { distance: 1.34, save: 0 });
+  expect([await look(phone), await drive(phone, 1, 0), entries()]).toEqual([0, true, []]);
+  wait(2);
+  expect([await drive(phone, 1, 1.34), entries()]).toEqual([true, [1.34]]);
+  expect(await phone.ask('itemMovementData', { action: 'getTrack', itemCode, movementCode: 1 })).toMatchObject({
+    track: [{}, {}],
+  });
+
+  await start(phone);
+  await save(tablet, 3);
+  await end(phone, 3, { distance: 5, save: 1 });
+  wait(0.1);
+  expect([await drive(phone, 3, 8), entries()], 'after more than an hour').toEqual([true, [1.34, 8]]);
+});
+
 test('the driver’s other devices follow his trip, and end it without keeping it', async () => {
   const { phone, tablet, start, drive, end, entries } = await gather();
   const news = async (client: TestClient, since: number) => {

@@ -75,12 +75,12 @@ function makeRoom(db: Database, { item, member, isAnonymized }: Membership, logi
   keepTrip(db, running);
 }
 
-/** For how long the last points of a trip may come when it has ended. */
+/** For how long the last points of a trip may come when it has ended. How far it went may be said later, too. */
 const LATE = 60 * 60;
 
 /**
- * What has been recorded of a trip since the last time. Items that travel together send all points, also those from
- * before this one came along. Whoever has left the item leaves his trips as they are. Answers whether the trip goes on.
+ * What has been recorded of a trip since the last time. Whoever has left the item leaves his trips as they are. Answers
+ * whether the trip goes on.
  */
 export function continueTrip(
   db: Database,
@@ -92,23 +92,29 @@ export function continueTrip(
   const stored = db.get<MovementRow>(sql, trip.movementCode, trip.itemCode, userCode);
   const member = getMember(db, trip.itemCode, userCode);
   if (!stored || !member || !isFull(member)) return false;
-  if (!stored.tracking && isTooLate(stored)) return false;
-  const start = db.get<{ id: number }>(
-    'SELECT min(id) AS id FROM trackPoints WHERE movementCode = ?',
-    trip.movementCode,
-  );
-  const own = points.filter(({ id }) => id >= (start?.id ?? 0));
   db.change((rev) => {
-    addPoints(db, trip.movementCode, own);
-    if (stored.tracking) {
+    if (stored.tracking || !isTooLate(stored)) {
+      addOwnPoints(db, trip.movementCode, points);
+      noteChange(db, trip.itemCode, rev, stored.tracking === 1 ? 'track' : 'movement');
+    }
+    if (stored.tracking === 1) {
       const change = 'UPDATE movements SET distance = ?, loginCode = ?, pointTime = ? WHERE movementCode = ?';
       db.run(change, trip.distance, loginCode, seconds(), trip.movementCode);
     } else {
-      lengthenEntry(db, memberItem(db, trip.itemCode, member), stored, trip.distance);
+      finishTrip(db, memberItem(db, trip.itemCode, member), trip.movementCode, trip.distance, true);
     }
-    noteChange(db, trip.itemCode, rev, stored.tracking ? 'track' : 'movement');
   });
   return stored.tracking === 1;
+}
+
+/** Items that travel together send all points, also those from before this one came along. */
+function addOwnPoints(db: Database, movementCode: number, points: readonly TrackPoint[]): void {
+  const start = db.get<{ id: number }>('SELECT min(id) AS id FROM trackPoints WHERE movementCode = ?', movementCode);
+  addPoints(
+    db,
+    movementCode,
+    points.filter(({ id }) => id >= (start?.id ?? 0)),
+  );
 }
 
 /** A trip that ended without its driver, since nobody had heard of it for a day, is still as long as he says. */
@@ -118,7 +124,7 @@ function isTooLate(ended: MovementRow): boolean {
 
 /**
  * Ends a trip and keeps it as an entry, or drops it. The device that ends it may know less of it than the one that has
- * recorded it, so the longer way counts.
+ * recorded it, so the longer way counts. Where none is known yet, the entry waits for it.
  */
 export function finishTrip(
   db: Database,
@@ -134,9 +140,16 @@ export function finishTrip(
     if (isKept) lengthenEntry(db, membership, trip, kilometres);
     return;
   }
+  if (!isKept) {
+    discardTrip(db, trip);
+    return;
+  }
   const distance = toUnits(settings, Math.max(kilometres, trip.distance));
-  if (!isKept || distance <= 0) {
-    discardTrip(db, item.itemCode, member.userCode);
+  if (distance <= 0) {
+    db.change((rev) => {
+      db.run('UPDATE movements SET tracking = 2 WHERE movementCode = ?', movementCode);
+      noteChange(db, item.itemCode, rev, 'tracking');
+    });
     return;
   }
   // Its price is today's, as its driver has seen it at the end.
@@ -182,7 +195,7 @@ export function discardLostTrip(db: Database, login: Login, itemCode: number, mo
   const trip = getTrip(db, itemCode);
   if (trip?.movementCode !== movementCode || trip.userCode !== login.userCode) return;
   if (trip.loginCode === login.loginCode) {
-    discardTrip(db, itemCode, login.userCode);
+    discardTrip(db, trip);
   } else {
     // Older clients believe it to be over.
     db.change((rev) => noteChange(db, itemCode, rev, 'tracking'));
@@ -190,15 +203,16 @@ export function discardLostTrip(db: Database, login: Login, itemCode: number, mo
 }
 
 /** Nobody records the trips of a log-in that has ended. */
-export function discardTripsOf(db: Database, { userCode, loginCode }: Login): void {
-  const sql = 'SELECT itemCode FROM movements WHERE loginCode = ? AND tracking = 1';
-  for (const { itemCode } of db.all<{ itemCode: number }>(sql, loginCode)) discardTrip(db, itemCode, userCode);
+export function discardTripsOf(db: Database, { loginCode }: Login): void {
+  const sql = 'SELECT * FROM movements WHERE loginCode = ? AND tracking = 1';
+  for (const trip of db.all<MovementRow>(sql, loginCode)) discardTrip(db, trip);
 }
 
-function discardTrip(db: Database, itemCode: number, userCode: number): void {
-  const sql = 'DELETE FROM movements WHERE itemCode = ? AND userCode = ? AND tracking = 1';
+/** Only while it is recorded: once it was saved, it is kept. */
+function discardTrip(db: Database, { itemCode, movementCode }: MovementRow): void {
+  const sql = 'DELETE FROM movements WHERE movementCode = ? AND tracking = 1';
   db.change((rev) => {
-    if (db.run(sql, itemCode, userCode) > 0) noteChange(db, itemCode, rev, 'tracking');
+    if (db.run(sql, movementCode) > 0) noteChange(db, itemCode, rev, 'tracking');
   });
 }
 
