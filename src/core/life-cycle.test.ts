@@ -170,6 +170,11 @@ test('the ticker fires on every full minute, and a second start of it ticks at o
   page.dispatchEvent(new Event('mousemove'));
   vi.advanceTimersByTime(120_000);
   expect(App.config.pausing).toBe(false);
+  // Whoever records a trip touches nothing for hours.
+  App.config.itemTracking.isTrackingActive = true;
+  vi.advanceTimersByTime(60_000);
+  expect(App.config.pausing).toBe(false);
+  App.config.itemTracking.isTrackingActive = false;
   vi.advanceTimersByTime(60_000);
   expect(App.config.pausing).toBe(true);
   page.dispatchEvent(new Event('keydown'));

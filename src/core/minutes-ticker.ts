@@ -47,10 +47,15 @@ function checkActivity(): void {
     logInfo('Init inactivityCheck...');
     lastUserActivity = now();
     for (const input of INPUTS) document.addEventListener(input, noteActivity, { capture: true, passive: true });
-  } else if (!App.config.pausing && now() - lastUserActivity > IDLE_TIME) {
+  } else if (!isBusy() && now() - lastUserActivity > IDLE_TIME) {
     logInfo('Inactivity after 120s, pausing...');
     onPause();
   }
+}
+
+/** Whoever drives touches nothing, and his trip is being recorded. */
+function isBusy(): boolean {
+  return Boolean(App.config.pausing || App.config.itemTracking.isTrackingActive);
 }
 
 function noteActivity(): void {
