@@ -117,6 +117,25 @@ test.each([
   await until(() => expect(document.querySelectorAll('#instructionsMask > .ux-floating-overlay')).toHaveLength(told));
 });
 
+test.each([
+  ['the trip’s last point is, when the device knows its own only roughly', 5000, 54.5],
+  ['the device is, when it knows better', 10, 54.52],
+])('an item stands where %s', async (_case, accuracy, lat) => {
+  const phone = new FakeDevice();
+  const coords = { latitude: 54.52, longitude: 10.2, accuracy };
+  phone.getPosition = async () => ({ coords }) as GeolocationPosition;
+  useDevice(phone);
+  const item = makeItem({ hasLocationUserChange: 1 });
+  item.startTracking(54.5, 10.2, 7);
+  lookup('itemOptions').showItemOptions({ item, mode: 'endbook' });
+  await until(() => expect(find('.x-list-item')).toHaveLength(3));
+  await userEvent.click(find('.x-list-item').find(({ textContent }) => textContent.includes('Save position'))!);
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  expect(sentOptions()).toMatchObject({ position: { latLng: { lat, lng: 10.2 } } });
+  send.mock.lastCall![0].callbackFunction?.({ success: true }, undefined, {});
+});
+
 test('whoever closes the question while his position is looked for ends nothing', async () => {
   const phone = new FakeDevice();
   let findPosition = (_position: GeolocationPosition): void => {};

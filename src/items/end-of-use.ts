@@ -8,7 +8,8 @@ import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
-import { App } from '../core/app.ts';
+import { App, type LatLng } from '../core/app.ts';
+import { getDistanceFromLatLonInKm } from '../core/distance.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
 import { tellOffline } from '../core/life-cycle.ts';
@@ -226,9 +227,11 @@ class EndOfUse {
     const execute = (position: Position | false, fix?: unknown): void => {
       // The user has closed the question meanwhile.
       if (this.isAnswered) return;
-      if (position && fix)
-        this.execute({ ...others, position: { latLng: { lat: position.lat(), lng: position.lng() } } });
-      else this.execute(others, true);
+      if (position && fix) {
+        this.execute({ ...others, position: { latLng: findPlace(this.item, fix as GeolocationPosition) } });
+      } else {
+        this.execute(others, true);
+      }
     };
     getMyPosition({ ask: 'device', callback: execute });
   }
@@ -300,6 +303,14 @@ class EndOfUse {
     this.isAnswered = true;
     this.options.callback?.(answer.success, answer, chosen);
   }
+}
+
+/** Under a roof, a device knows only roughly where it is. Where that may be the last point of the trip, it is. */
+function findPlace({ tracking }: Item, { coords }: GeolocationPosition): LatLng {
+  const { latitude: lat, longitude: lng, accuracy } = coords;
+  const last = tracking.isActive(App.config.myUserCode) ? tracking.points.at(-1) : undefined;
+  const isThere = last && getDistanceFromLatLonInKm(last.lat, last.lng, lat, lng) * 1000 <= accuracy;
+  return isThere ? { lat: last.lat, lng: last.lng } : { lat, lng };
 }
 
 /** The trip is sent later. The rest isn't: by then it may be wrong. */
