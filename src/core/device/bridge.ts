@@ -29,7 +29,7 @@ export interface Device {
   /** How often "backbutton" has something to do. A phone's own button needs no telling. */
   setBackSteps?(steps: number, isFirstScreen: boolean): void;
   hideSplashScreen(): void;
-  /** The screen doesn't go dark until what it answers is called. Browsers have none. */
+  /** The screen doesn't go dark until what it answers is called. */
   keepAwake?(): () => void;
   readonly statusBar: StatusBar;
 

@@ -112,6 +112,20 @@ export class BrowserDevice extends Observable<DeviceEvents> implements Device {
 
   hideSplashScreen(): void {}
 
+  /** Browsers forget it whenever the page is hidden, and some allow it only while the battery is full enough. */
+  keepAwake(): () => void {
+    let lock: Promise<WakeLockSentinel | undefined> | undefined;
+    const request = (): void => {
+      if (!document.hidden) lock = navigator.wakeLock?.request('screen').catch(() => undefined);
+    };
+    document.addEventListener('visibilitychange', request);
+    request();
+    return () => {
+      document.removeEventListener('visibilitychange', request);
+      lock?.then((held) => held?.release());
+    };
+  }
+
   getPicture({ source }: PictureOptions): Promise<DevicePicture> {
     const input = document.createElement('input');
     input.type = 'file';

@@ -70,12 +70,13 @@ export class FixWait {
   private judge(fix?: Fix): void {
     const story = this.run.trackingStory;
     const { maxInitializeAccuratePositionRequests: most } = this.run.limits;
-    if (!fix) {
+    // A trip that goes on may have found it by itself, when the user came back from another app.
+    if (story.latestGeo || (fix && this.run.rate(fix) === GOOD)) {
+      this.next.delay(now() - this.startTime > SEARCH_TIME ? 0 : PAUSE, () => this.succeed());
+    } else if (!fix) {
       story.initRequestCount = most;
       this.end(false);
       PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
-    } else if (this.run.rate(fix) === GOOD) {
-      this.next.delay(now() - this.startTime > SEARCH_TIME ? 0 : PAUSE, () => this.succeed());
     } else if (story.initRequestCount < most) {
       story.initRequestCount++;
       this.next.delay(PAUSE, () => this.search());

@@ -53,22 +53,33 @@ export class BackgroundPositions {
   }
 }
 
-/** Browsers tell nothing by themselves, so they are asked for as long as the page is hidden. */
+/**
+ * Browsers tell nothing by themselves, so they are asked for as long as the page is hidden. Few answer then: the screen
+ * stays on while a trip is recorded.
+ */
 class PositionTimer implements PositionSource {
+  private letSleep?: () => void;
   private readonly next = new DelayedTask(() => this.read());
 
   constructor(private readonly run: TripRun) {}
 
   start(): void {
-    this.next.delay(this.run.limits.trackingPositionInterval);
+    this.letSleep ??= device.keepAwake?.();
+    this.readLater();
   }
 
   stop(): void {
+    this.letSleep?.();
+    this.letSleep = undefined;
     this.next.cancel();
   }
 
+  private readLater(): void {
+    this.next.delay(this.run.limits.trackingPositionInterval);
+  }
+
   private read(): void {
-    this.start();
+    this.readLater();
     if (!App.config.pausing) return;
     readFix((fix) => {
       if (fix && this.next.pending) {

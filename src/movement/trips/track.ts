@@ -1,4 +1,4 @@
-import type { Code } from '../../base/code.ts';
+import { type Code, sameCode } from '../../base/code.ts';
 import { lookup } from '../../base/registry.ts';
 import { App } from '../../core/app.ts';
 import { formatDate, SERVER_FORMAT } from '../../core/dates.ts';
@@ -30,6 +30,12 @@ export interface Track {
 /** The tree may have made it anew since the trip began. */
 export function findItem({ itemCode }: Pick<Track, 'itemCode'>): Item | undefined {
   return lookup('TreeStore').getItem(itemCode);
+}
+
+/** The same while it shows this trip. The tree may have heard of the next one already: then this one is over. */
+export function findTravelling(track: Track): Item | undefined {
+  const item = findItem(track);
+  return item && sameCode(item.tracking.movementCode, track.movementCode) ? item : undefined;
 }
 
 export function toRequestPoint({ lat, lng, timestamp }: TripPoint, id: number) {

@@ -28,6 +28,7 @@ const panel = {
   setText: () => {},
   getButton: () => {},
 };
+let phone: FakeDevice;
 /** What tabs of this browser record. */
 let locks: LockInfo[];
 let requests: ServerRequest[];
@@ -40,7 +41,7 @@ beforeEach(() => {
   StoreLocalStorage.setItem('vexa.com.app.config.devicePermission', { geo: true });
   Object.assign(App.config, { myUserCode: ME, appStatus: 2, hasConnection: true, pausing: false, resuming: 1 });
   Object.assign(App.config.locationTracking, { maxInitializeAccuratePositionRequests: 3 });
-  const phone = new FakeDevice();
+  phone = new FakeDevice();
   phone.getPosition = async () => ({ coords: { ...here }, timestamp: Date.now() }) as GeolocationPosition;
   useDevice(phone);
   here.accuracy = 5;
@@ -91,6 +92,19 @@ async function start(itemCode: number | number[] = VAN, ...replies: object[]): P
 /** As at a log-in. */
 function resume(): Promise<unknown> {
   lookup('controllerItemTracking').resumTracking();
+  return pass(0);
+}
+
+/** The log-in ends during a trip; after the next one its driver wants to go on. */
+async function goOn(): Promise<void> {
+  lookup('controllerItemTracking').stopTracking({ params: { interruptAll: true } });
+  await resume();
+  await sayYes('Do you want to continue?');
+}
+
+function sayYes(question: string): Promise<unknown> {
+  const [yes] = [messages.findLast(({ text }) => String(text).includes(question))?.buttonConfig].flat();
+  yes?.callback?.(panel as never);
   return pass(0);
 }
 
@@ -177,18 +191,104 @@ test('a log-in that the service ends leaves the trip to the next one of the same
 test('a trip that goes on without a position doesn’t end unnoticed when the question about it is closed', async () => {
   await start();
   await drive();
-  lookup('controllerItemTracking').stopTracking({ params: { interruptAll: true } });
   let close = (): void => {};
   panel.addListener = (_event: string, fn: () => void) => (close = fn);
   here.accuracy = 80;
-  await resume();
-  [messages.at(-1)?.buttonConfig].flat()[0]?.callback?.(panel as never);
+  await goOn();
   await pass(10);
   expect(messages.map(({ text }) => text)).toContainEqual(expect.stringContaining('We could not find your position.'));
   messages = [];
   close();
   await pass(1);
   expect(titles()).toEqual(['Finding your position']);
+});
+
+test('what was recorded isn’t lost where no position is found', async () => {
+  await start();
+  await drive(2);
+  here.accuracy = 80;
+  await goOn();
+  await pass(10);
+  await sayYes('Do you want to end the trip? It is saved then.');
+  expect(asked('finishTracking')).toMatchObject([{ movementCode: 5, distance: '0.22', save: true }]);
+});
+
+test('a trip goes on also when another app was looked at while its position was searched', async () => {
+  await start();
+  await drive();
+  here.accuracy = 80;
+  await goOn();
+  here.accuracy = 5;
+  App.fireEvent('pause');
+  App.fireEvent('resume');
+  await pass(10);
+  expect(titles().at(-1)).toBe('Finding your position');
+  await drive();
+  expect(lookup('TreeStore').getItem(VAN)!.tracking.distance).toBeCloseTo(222, 0);
+});
+
+test('whoever goes on with a trip that somebody else’s has ended reads so at once', async () => {
+  await start();
+  await drive();
+  await pass(30);
+  answer('updateTracking');
+  const { tracking } = lookup('TreeStore').getItem(VAN)!;
+  lookup('controllerItemTracking').stopTracking({ params: { interruptAll: true } });
+  tracking.mirror({ userCode: 2, movementCode: 6, status: 10, distance: 3 });
+  await resume();
+  await sayYes('Do you want to continue?');
+  await drive(2);
+  answer('updateTracking', { endedTrips: [String(VAN)] });
+  expect([isRecording(), titles().at(-1)]).toEqual([false, 'Trip ended']);
+  expect([tracking.isActive(2), tracking.distance]).toEqual([true, 3000]);
+});
+
+test('a long way is sent in portions, and the trip ends when all have arrived', async () => {
+  const points = Array.from({ length: 2001 }, (_, id) => ({ id }));
+  unsentTrips.add({ itemCode: VAN, movementCode: 5, distance: '900', points });
+  const sendAll = (...success: boolean[]) =>
+    success.map((isAnswered) => {
+      const [update] = asked('updateTracking');
+      answer('updateTracking', isAnswered ? {} : NOBODY);
+      return JSON.parse(String(update?.track))[VAN].tracking.length;
+    });
+  App.fireEvent('initializeServerDone', true, 'resume');
+  expect([sendAll(true, false), asked('finishTracking')]).toEqual([[2000, 1], []]);
+  await pass(30);
+  expect([sendAll(true, true), asked('finishTracking').length]).toEqual([[2000, 1], 1]);
+});
+
+test('the way behind another app counts as soon as the user is back', async () => {
+  await start();
+  App.fireEvent('pause');
+  here.latitude += 0.05;
+  await pass(240);
+  App.fireEvent('resume');
+  await pass(0);
+  expect(lookup('TreeStore').getItem(VAN)!.tracking.distance).toBeCloseTo(5560, 0);
+});
+
+test('an item that joins where the device hasn’t been found for long begins with the next point', async () => {
+  await start();
+  here.accuracy = 80;
+  here.latitude += 0.05;
+  await pass(240);
+  lookup('controllerItemTracking').startTracking({ params: { itemCode: BOAT, successCallback: started } });
+  const [sent] = asked('startTracking');
+  answer('startTracking', { movementCode: 6 });
+  here.accuracy = 5;
+  await drive();
+  const [van, boat] = [VAN, BOAT].map((code) => lookup('TreeStore').getItem(code)!.tracking);
+  expect([Math.round(van!.distance), boat!.distance]).toEqual([5671, 0]);
+  const { latitude: lat } = here;
+  expect(boat!.points).toMatchObject([{ lat }]);
+  await drive();
+  expect(boat!.distance).toBeCloseTo(111, 0);
+  // The service puts it in the place of the one that the start has named.
+  await pass(30);
+  const { tracking } = JSON.parse(String(asked('updateTracking').at(-1)?.track))[BOAT];
+  const { id } = JSON.parse(String(sent?.track));
+  expect(tracking).toContainEqual(expect.objectContaining({ id, lat }));
 });
 
 test('a trip whose end nobody has heard is told later, before the next one begins, and is no lost one', async () => {
@@ -225,6 +325,9 @@ test('a trip that another device has ended is over here, too, also when nothing 
   await pass(30);
   answer('updateTracking', { endedTrips: [String(VAN)] });
   expect([isRecording(), lookup('TreeStore').getItem(VAN)!.tracking.status]).toEqual([false, 'stopped']);
+  expect(titles().at(-1)).toBe('Trip ended');
+  // The screen was on all the time.
+  expect(phone.calls.map(([name]) => name)).toEqual(['keepAwake', 'letSleep']);
 });
 
 test('whether a trip that only the service knows is lost, is for the service to say', async () => {

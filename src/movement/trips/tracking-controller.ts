@@ -9,7 +9,7 @@ import type { Item } from '../../model/item.ts';
 import { HIDDEN_TRIP } from '../tracking-row.ts';
 import { sendLateTrips } from './late-trips.ts';
 import { chooseTrip } from './running-trips.ts';
-import { findItem } from './track.ts';
+import { findItem, type Track } from './track.ts';
 import { abortTrips, endTrips, forgetTrips, interruptTrips } from './trip-end.ts';
 import { logTrip } from './trip-log.ts';
 import { TripRecorder } from './trip-recorder.ts';
@@ -51,7 +51,7 @@ class ItemTrackingController {
     if (!App.config.resuming) sendLateTrips();
     if (this.isListening) return;
     this.isListening = true;
-    this.recorder.onEnded = (tracks) => forgetTrips(this.recorder, tracks);
+    this.recorder.onEnded = (tracks) => this.onEnded(tracks);
     App.addListener({
       pause: () => this.onPause(),
       resume: () => this.onResume(),
@@ -141,13 +141,23 @@ class ItemTrackingController {
     sendLateTrips();
   }
 
+  /** Nobody drives on in the belief that his trip is recorded. */
+  private onEnded(tracks: Track[]): void {
+    forgetTrips(this.recorder, tracks);
+    const key = 'item.position.recording.ended';
+    for (const { name } of tracks.flatMap((track) => findItem(track) ?? [])) {
+      alert({ force: true, ui: 'decline', title: text(`${key}.title`), msg: text(`${key}.text`, [name]) });
+    }
+  }
+
   private onPause(): void {
     if (this.logEvent('pause')) this.recorder.rest();
   }
 
   private onResume(): void {
     if (!this.logEvent('resume')) return;
-    this.recorder.roll();
+    // Whoever has arrived may end his trip at once.
+    this.recorder.track();
     this.recorder.submitLater();
   }
 

@@ -5,7 +5,7 @@ import type { ClientAnswer } from '../../net/request.ts';
 import { unsentTrips } from '../../net/unsent-trips.ts';
 import { isHeard } from './late-trips.ts';
 import { removeStoredRun } from './stored-run.ts';
-import { findItem, type Track, toKilometres } from './track.ts';
+import { findItem, findTravelling, type Track, toKilometres } from './track.ts';
 import { logTrip } from './trip-log.ts';
 import type { TripRecorder } from './trip-recorder.ts';
 import { sendEnd } from './trip-requests.ts';
@@ -74,7 +74,7 @@ function keepUntilKnown(recorder: TripRecorder, tracks: readonly Track[]): void 
 function leave(recorder: TripRecorder, tracks: readonly Track[]): void {
   for (const track of tracks) {
     track.running = false;
-    findItem(track)?.beforeStopTracking();
+    findTravelling(track)?.beforeStopTracking();
   }
   recorder.submitTracks(tracks, (success) => {
     if (success) for (const { movementCode } of tracks) unsentTrips.confirm(movementCode, { points: [] });
@@ -88,7 +88,7 @@ export function forgetTrips(recorder: TripRecorder, tracks: readonly Track[]): v
   for (const track of tracks) {
     if (!recorder.has(track)) continue;
     recorder.tracks.delete(String(track.itemCode));
-    findItem(track)?.stopTracking();
+    findTravelling(track)?.stopTracking();
   }
   if (recorder.isNeeded) {
     // With other items than before

@@ -9,21 +9,29 @@ interface SentTrack extends Pick<Track, 'itemCode' | 'movementCode'> {
   points: readonly object[];
 }
 
-/** Nobody waits for it. */
+/** Of all items together. The service reads no form of more than some megabytes. */
+const MOST_POINTS = 2000;
+
+/** Nobody waits for it. Many points go in portions; the callback hears when the service has them all. */
 export function sendPoints(
   tracks: readonly SentTrack[],
   callback: (success: boolean, endedTrips?: readonly Code[]) => void,
 ): void {
+  const portion = Math.ceil(MOST_POINTS / tracks.length);
   const entries = tracks.map(({ itemCode, movementCode, distance, points }) => {
-    return [itemCode, { movementCode, distance, tracking: points }];
+    return [itemCode, { movementCode, distance, tracking: points.slice(0, portion) }];
   });
+  const rest = tracks.map((track) => ({ ...track, points: track.points.slice(portion) }));
   dispatch({
     controller: 'controllerApp',
     action: 'send',
     url: 'itemMovementData',
     params: { action: 'updateTracking', track: JSON.stringify(Object.fromEntries(entries)) },
     backgroundRequest: true,
-    callbackFunction: ({ success, endedTrips }: MovementAnswer) => callback(success, endedTrips),
+    callbackFunction: ({ success, endedTrips }: MovementAnswer) => {
+      if (success && rest.some(({ points }) => points.length > 0)) sendPoints(rest, callback);
+      else callback(success, endedTrips);
+    },
   });
 }
 

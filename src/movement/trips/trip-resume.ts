@@ -1,3 +1,4 @@
+import { sameCode } from '../../base/code.ts';
 import { lookup } from '../../base/registry.ts';
 import { type AlertOptions, type Answer, alert, takeAnswer } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
@@ -48,8 +49,10 @@ function giveUp(recorder: TripRecorder): void {
   endTrips(recorder, recorder.getRunning());
 }
 
+/** Another device may have ended them meanwhile: the service is asked before the user drives on. */
 function resume(recorder: TripRecorder): void {
   restore(recorder);
+  recorder.submit();
   if (recorder.isNeeded) searchAgain(recorder);
   else endTrips(recorder, []);
 }
@@ -61,7 +64,7 @@ function searchAgain(recorder: TripRecorder): void {
       return;
     }
     const { answer, onCreateCallback } = takeAnswer((isYes) => {
-      if (isYes) endTrips(recorder, recorder.getRunning());
+      if (isYes) endTrips(recorder, recorder.getRunning(), { isKept: true });
       else if (recorder.isNeeded) searchAgain(recorder);
     });
     ask('item.position.recording.resume.repeat.text', (given) => answer(given === 'yes'), onCreateCallback);
@@ -82,12 +85,13 @@ function restore(recorder: TripRecorder): void {
   if (getStartOptions().randomGeo && last) App.config.randomGeoLatestPoint = { lat: last.lat, lng: last.lng };
 }
 
-/** Items that are new in the tree know nothing of the way so far. */
+/** Items that are new in the tree know nothing of the way so far. Where another trip has begun, this one is over. */
 export function showOnItems(recorder: TripRecorder): void {
   for (const track of recorder.getRunning()) {
     const { startIndex, distance, movementCode } = track;
     const tracking = findItem(track)?.tracking;
     if (!tracking || tracking.status === 'running') continue;
+    if (tracking.active && !sameCode(tracking.movementCode, movementCode)) continue;
     const way = recorder.trackingStory.trackHistory.slice(Math.max(0, startIndex - 1));
     tracking.resume({ movementCode, distance, points: way.map(({ lat, lng }) => ({ lat, lng })) });
   }

@@ -1,5 +1,5 @@
-import { HOUR, now } from '../../base/clock.ts';
-import { sameCode } from '../../base/code.ts';
+import { HOUR, MINUTE, now } from '../../base/clock.ts';
+import { type Code, sameCode } from '../../base/code.ts';
 import { DelayedTask } from '../../base/delayed-task.ts';
 import { getMyPosition } from '../../components/map/my-position.ts';
 import { switchRandomDirection } from '../../components/map/simulated-walk.ts';
@@ -10,7 +10,7 @@ import { getStartOptions } from '../../core/local-config.ts';
 import { logError, logObject } from '../../core/log.ts';
 import { type Accuracy, type Fix, GOOD, type ReferenceFix, rateFix } from './accuracy.ts';
 import { removeStoredRun, storeRun } from './stored-run.ts';
-import { findItem, type Track, type TripPoint, toKilometres, toRequestPoint } from './track.ts';
+import { findTravelling, type Track, type TripPoint, toKilometres, toRequestPoint } from './track.ts';
 import { logTrip, type RatedFix } from './trip-log.ts';
 import { sendPoints } from './trip-requests.ts';
 
@@ -72,6 +72,11 @@ export class TripRun {
   /** Something is recorded, or will be when the service has answered. */
   get isNeeded(): boolean {
     return [...this.tracks.values()].some(({ running, successCallback }) => running || successCallback);
+  }
+
+  /** The device hasn't been found for a while: by now it may be far from its last point. */
+  get isLost(): boolean {
+    return (this.trackingStory.latestGeo?.timestamp ?? 0) < now() - MINUTE;
   }
 
   reset(): void {
@@ -136,12 +141,19 @@ export class TripRun {
       logTrip('_track', `accuracy is bad (${accuracy}) ${foreground}.`, fix);
       return;
     }
-    const { distanceDelta } = fix;
-    for (const track of this.getRunning()) {
-      track.distance += distanceDelta;
-      findItem(track)?.addTrack(fix);
-    }
+    for (const track of this.getRunning()) this.moveOn(track, fix);
     logTrip('_track', `track added (accuracy: ${accuracy})`, fix);
+  }
+
+  private moveOn(track: Track, fix: Fix & { distanceDelta: number }): void {
+    const item = findTravelling(track);
+    // It has joined where the device couldn't be found: the way to here isn't its own.
+    if (track.startIndex === this.trackingStory.trackHistory.length) {
+      item?.startTracking(fix.coords.latitude, fix.coords.longitude, track.movementCode as Code);
+      return;
+    }
+    track.distance += fix.distanceDelta;
+    item?.addTrack(fix);
   }
 
   /** A good position is the next point of the way. */
@@ -175,8 +187,9 @@ export class TripRun {
     const end = story.trackHistory.length;
     // Only what the service has begun to record has a code.
     const known = tracks.filter(({ movementCode }) => movementCode !== undefined);
-    // The tree may have heard that another device has ended one.
-    const isDoubtful = known.some((track) => track.running && !findItem(track)?.isTracking());
+    // Another device may have ended one: the tree has heard so, or the service hasn't been asked since the page is there.
+    const isUnheard = story.rollerSubmitEventTime === 0;
+    const isDoubtful = known.some((track) => track.running && (isUnheard || !findTravelling(track)?.isTracking()));
     if (known.length === 0 || (points.length === 0 && !isDoubtful)) return;
     logTrip('_submitTrackingData', `sending trackings ${story.startIndexNotSubmitted} to ${end} to server`);
     story.rollerSubmitEventTime = now();

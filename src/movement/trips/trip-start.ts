@@ -8,7 +8,7 @@ import { tellFailure } from '../../model/item-status.ts';
 import { type ClientAnswer, isAnswered } from '../../net/request.ts';
 import { hasLateTrip, sendLateTrips } from './late-trips.ts';
 import { dropLostTrips } from './lost-trips.ts';
-import { findItem, type Track, toRequestPoint } from './track.ts';
+import { findItem, type Track, type TripPoint, toRequestPoint } from './track.ts';
 import type { TripRecorder } from './trip-recorder.ts';
 
 type StartAnswer = Pick<ClientAnswer & MovementAnswer, 'success' | 'movementCode'>;
@@ -49,9 +49,12 @@ function refuse(recorder: TripRecorder, track: Track): void {
   track.successCallback?.(false);
 }
 
-/** A trip of before that the service doesn't know whole would be lost with the start of the next one. */
+/**
+ * It begins at the last point or, where the device can't be found, at the next one. A trip of before that the service
+ * doesn't know whole would be lost with the start of the next trip.
+ */
 function requestStart(recorder: TripRecorder, track: Track): void {
-  track.startIndex = recorder.trackingStory.trackHistory.length;
+  track.startIndex = recorder.trackingStory.trackHistory.length + (recorder.isLost ? 1 : 0);
   if (!hasLateTrip(track.itemCode)) {
     sendStart(recorder, track);
     return;
@@ -68,7 +71,7 @@ function requestStart(recorder: TripRecorder, track: Track): void {
 
 function sendStart(recorder: TripRecorder, track: Track): void {
   const id = track.startIndex - 1;
-  const start = recorder.trackingStory.trackHistory[id];
+  const start = findStart(recorder, track);
   if (!start) return;
   lookup('TreeStore').synchronize({
     url: 'itemMovementData',
@@ -77,6 +80,11 @@ function sendStart(recorder: TripRecorder, track: Track): void {
     requestCnt: 1,
     callbackFunction: (answer) => onAnswer(recorder, track, answer),
   });
+}
+
+/** Until the next point is there, which then takes its place, also for the service, it's the last one. */
+function findStart({ trackingStory: { trackHistory } }: TripRecorder, { startIndex }: Track): TripPoint | undefined {
+  return trackHistory[startIndex - 1] ?? trackHistory.at(-1);
 }
 
 function onAnswer(recorder: TripRecorder, track: Track, answer: ClientAnswer & MovementAnswer): void {
@@ -104,7 +112,7 @@ function complete(recorder: TripRecorder, track: Track, answer: StartAnswer): vo
     return;
   }
   const { successCallback } = track;
-  const start = recorder.trackingStory.trackHistory[track.startIndex - 1];
+  const start = findStart(recorder, track);
   Object.assign(track, { running: true, movementCode, successCallback: undefined });
   if (start) findItem(track)?.startTracking(start.lat, start.lng, movementCode as Code);
   recorder.store();
