@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import type { PromotionObject, PromotionRow, PromotionStatus } from '../../src/core/protocol.ts';
+import type { PromotionLink, PromotionObject, PromotionRow, PromotionStatus } from '../../src/core/protocol.ts';
 import { grantRights } from '../rights.ts';
 import { type Running, startService, TestUser } from '../testing/client.ts';
 import { booking, hoursFromNow, itemForm, shareItem } from '../testing/items.ts';
@@ -111,6 +111,28 @@ test('what others see of a promotion is looked at again when its owner has chang
   await save(ben, { link: { ...(ad().link as object), plugin: 'rate', style: 'position:fixed' } });
   expect(JSON.parse((await list(ben))[0]!.LINK)).not.toHaveProperty('plugin');
   expect(JSON.parse((await list(ben))[0]!.LINK)).not.toHaveProperty('style');
+});
+
+test('of a promotion that is open on two devices, each saves only what was changed there', async () => {
+  const { mia, root } = await gather();
+  const { promoCode } = await save(mia);
+  const { text, click } = ad().link as Required<PromotionLink>;
+  const longer = { link: { text: { ...text, value: 'Every Sunday at ten' }, click } };
+  const elsewhere = { link: { text, click: { ...click, target: 'https://example.org/sailing' } }, positionLat: 47.5 };
+  for (const [user, changes, changedFields] of [
+    [mia, longer, ['pictureText']],
+    [mia, elsewhere, ['buttonLink', 'position']],
+    [mia, { title: 'Sailing school' }, ['title']],
+    [root, { status: ACTIVE, message: 'Fine' }, ['status', 'message']],
+  ] as const) {
+    expect(await save(user, { promoCode, ...changes, changedFields })).toMatchObject({ success: true });
+  }
+  const [row] = await list(mia);
+  expect(row).toMatchObject({ TITLE: 'Sailing school', LOCATION: '47.5,8.5', STATUS_CD: ACTIVE, MESSAGE: 'Fine' });
+  expect(JSON.parse(row!.LINK)).toMatchObject({
+    text: { value: 'Every Sunday at ten', color: '#fff' },
+    click: { target: 'https://example.org/sailing', button: { text: 'Come' } },
+  });
 });
 
 test('a picture belongs to one promotion: nobody else takes it, and with it the right to delete it', async () => {

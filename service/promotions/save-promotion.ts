@@ -4,7 +4,7 @@ import type { User } from '../accounts.ts';
 import { addOnce } from '../additions.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
-import { isChanged, readChoice, readPosition, readText, readTitle } from '../items/input.ts';
+import { isChanged, readChoice, readPosition, readText, readTitle, withStored } from '../items/input.ts';
 import type { Pictures } from '../pictures.ts';
 import { changeStatus, getPromotion, type Promotion, readLink } from './promotions.ts';
 
@@ -20,7 +20,7 @@ interface PromotionForm {
   /** What has changed about the picture. */
   picture?: { reference?: unknown; status?: unknown }[];
   status?: unknown;
-  /** What the user has changed: somebody else may have decided on the status meanwhile. */
+  /** What the user has changed: the rest may have been changed on another device, or decided by a super user. */
   changedFields?: unknown;
 }
 
@@ -28,6 +28,40 @@ const STATUS = [ACTIVE, IN_REVIEW, PAUSED, DECLINED] as const;
 
 /** What others see of it: when that changes, it has to be looked at again. */
 type Content = Pick<Promotion, 'title' | 'link' | 'reference'>;
+
+/** The form's fields by the names that it has for them itself. */
+type Fields = ReturnType<typeof toFields>;
+
+function toFields({ link, positionLat, positionLng, ...form }: PromotionForm) {
+  const { text, click, reference, plugin, style } = link ?? {};
+  return {
+    title: form.title,
+    position: { lat: positionLat, lng: positionLng },
+    positionRadius: form.positionRadius,
+    message: form.message,
+    status: form.status,
+    buttonText: click?.button?.text,
+    buttonColor: click?.button?.color,
+    buttonBGColor: click?.button?.bgColor,
+    buttonLink: click?.target,
+    pictureText: text?.value,
+    pictureTextColor: text?.color,
+    pictureTextStyle: text?.style,
+    pictureFit: reference?.fit === true,
+    plugin,
+    style,
+  };
+}
+
+const fieldsOf = ({ lat, lng, radius, ...promotion }: Promotion): Fields =>
+  toFields({
+    ...promotion,
+    positionLat: lat,
+    positionLng: lng,
+    positionRadius: radius,
+    link: readLink(promotion),
+    picture: undefined,
+  });
 
 /** Adds a promotion or changes one, and answers its code. */
 export async function savePromotion(
@@ -68,11 +102,12 @@ function refuseTaken(db: Database, reference?: string, promoCode = NEW): void {
 function add(db: Database, user: User, form: PromotionForm, reference = ''): number {
   refuseTaken(db, reference);
   const isSuperUser = user.superUser === 1;
-  const status = isSuperUser ? readChoice(form.status, STATUS) : IN_REVIEW;
+  const fields = toFields(form);
+  const status = isSuperUser ? readChoice(fields.status, STATUS) : IN_REVIEW;
   const time = seconds();
   return db.insert('promotions', {
-    ...readArea(form, isSuperUser),
-    ...readContent(form, isSuperUser),
+    ...readArea(fields, isSuperUser),
+    ...readContent(fields, isSuperUser),
     reference,
     userCode: user.userCode,
     status,
@@ -87,55 +122,53 @@ function changePromotion(db: Database, user: User, code: number, form: Promotion
   if (promotion.itemCode !== null || !(isSuperUser || promotion.userCode === user.userCode)) throw new Refused();
   const { reference = promotion.reference } = { reference: picture };
   refuseTaken(db, picture, code);
-  const content: Content = { ...readContent(form, isSuperUser, readLink(promotion)), reference };
+  const stored = fieldsOf(promotion);
   const { changedFields } = form;
-  const isOlder = Array.isArray(changedFields) && !changedFields.includes('status');
-  const status = isOlder ? promotion.status : readChoice(form.status, STATUS);
+  // The second try of a new one says all of it anew: a field may have its first value again.
+  const kept = Number(form.promoCode) === NEW ? { status: stored.status } : stored;
+  const fields = withStored<Fields & Pick<PromotionForm, 'changedFields'>>({ ...toFields(form), changedFields }, kept);
+  const content: Content = { ...readContent(fields, isSuperUser, stored), reference };
+  const status = readChoice(fields.status, STATUS);
   const mustWait = !isSuperUser && isChanged<Content>(promotion, content);
   // What he wishes for must be his to wish for, also when it doesn't come to it.
   if (!mustWait) changeStatus(db, user, promotion, status);
-  const area = readArea(form, isSuperUser, promotion.radius);
-  const message = isSuperUser ? readText(form.message, LONG) : promotion.message;
+  const area = readArea(fields, isSuperUser, promotion.radius);
+  const message = isSuperUser ? readText(fields.message, LONG) : promotion.message;
   const sql = `UPDATE promotions SET title = ?, link = ?, reference = ?, message = ?, lat = ?, lng = ?, radius = ?,
     status = ?, modifyTime = ? WHERE promoCode = ?`;
   const values = [content.title, content.link, content.reference, message, area.lat, area.lng, area.radius];
   db.run(sql, ...values, mustWait ? IN_REVIEW : status, seconds(), code);
 }
 
-function readArea(form: PromotionForm, isSuperUser: boolean, before?: number) {
+function readArea({ position, positionRadius }: Fields, isSuperUser: boolean, before?: number) {
   const mayBeEverywhere = isSuperUser || before === EVERYWHERE;
-  const radius = readChoice(form.positionRadius, mayBeEverywhere ? [EVERYWHERE, ...RADII] : RADII);
-  const { positionLat: lat, positionLng: lng } = form;
+  const radius = readChoice(positionRadius, mayBeEverywhere ? [EVERYWHERE, ...RADII] : RADII);
+  const { lat, lng } = position;
   if (radius === EVERYWHERE && (lat ?? lng ?? null) === null) return { radius, lat: null, lng: null };
-  return { radius, ...readPosition({ lat, lng }) };
+  return { radius, ...readPosition(position) };
 }
 
 /** Only what a promotion has. Styles of its own and what runs on the device are a super user's business. */
-function readContent(
-  { title, link = {} }: PromotionForm,
-  isSuperUser: boolean,
-  before: PromotionLink = {},
-): Pick<Content, 'title' | 'link'> {
-  const { text, click, reference } = link ?? {};
-  const special = isSuperUser ? link : before;
-  const button = click?.button;
+function readContent(fields: Fields, isSuperUser: boolean, before?: Fields): Pick<Content, 'title' | 'link'> {
+  const special = isSuperUser ? fields : before;
+  const longest = isSuperUser ? LONG : Math.max(SHORT, before?.buttonText?.length ?? 0);
   const content: PromotionLink = {
-    style: special.style && readText(special.style, LONG),
-    plugin: special.plugin && readText(special.plugin, SHORT),
+    style: special?.style && readText(special.style, LONG),
+    plugin: special?.plugin && readText(special.plugin, SHORT),
     text: {
-      value: readText(text?.value, LONG),
-      color: readText(text?.color, SHORT),
-      style: special.text?.style && readText(special.text.style, LONG),
+      value: readText(fields.pictureText, LONG),
+      color: readText(fields.pictureTextColor, SHORT),
+      style: special?.pictureTextStyle && readText(special.pictureTextStyle, LONG),
     },
     click: {
-      target: readTitle(click?.target, LONG),
+      target: readTitle(fields.buttonLink, LONG),
       button: {
-        text: readTitle(button?.text, isSuperUser ? LONG : Math.max(SHORT, before.click?.button?.text?.length ?? 0)),
-        color: readText(button?.color, SHORT),
-        bgColor: readText(button?.bgColor, SHORT),
+        text: readTitle(fields.buttonText, longest),
+        color: readText(fields.buttonColor, SHORT),
+        bgColor: readText(fields.buttonBGColor, SHORT),
       },
     },
-    reference: { fit: reference?.fit === true },
+    reference: { fit: fields.pictureFit },
   };
-  return { title: readTitle(title, SHORT), link: JSON.stringify(content) };
+  return { title: readTitle(fields.title, SHORT), link: JSON.stringify(content) };
 }
