@@ -2,7 +2,7 @@ import type { CheckList, SyncEntry } from '../../src/core/protocol.ts';
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
 import type { SyncRequest } from '../sync-subject.ts';
-import { readText, readTitle } from './input.ts';
+import { readText, readTitle, withStored } from './input.ts';
 import {
   getMember,
   haveMembershipsChanged,
@@ -26,6 +26,10 @@ export interface CheckListForm {
   /** Missing: the check list stays as it is. */
   name?: unknown;
   list?: unknown;
+  /** The texts of the entries that have come in the editor, and of those that have gone: somebody else may edit it, too. */
+  added?: unknown;
+  removed?: unknown;
+  changedFields?: unknown;
 }
 
 /**
@@ -39,7 +43,9 @@ export function setCheckList(db: Database, { item, member }: Membership, form: C
   return db.change((rev) => {
     let id = known?.id ?? 0;
     if (!known || form.name !== undefined) {
-      const texts = { userCode, name: readTitle(form.name, 25), list: JSON.stringify(readEntries(form.list)) };
+      const { name } = known ? withStored(form, { name: known.name }) : form;
+      const list = mergeEntries(known ? JSON.parse(known.list) : [], form);
+      const texts = { userCode, name: readTitle(name, 25), list: JSON.stringify(list) };
       if (known && administersAll(db, id, userCode)) {
         db.run('UPDATE checklists SET userCode = ?, name = ?, list = ? WHERE id = ?', ...Object.values(texts), id);
       } else {
@@ -95,7 +101,28 @@ function writeSetting(db: Database, { itemCode }: ItemRow, checkList: number, re
   noteChange(db, itemCode, rev);
 }
 
-function readEntries(list: unknown): { text: string }[] {
+/** In the order of the form; what somebody else has added meanwhile stands at the end. */
+function mergeEntries(stored: Entry[], { list, added, removed }: CheckListForm): Entry[] {
+  const entries = readEntries(list);
+  if (!Array.isArray(added) || !Array.isArray(removed)) return entries;
+  const [others, come, gone] = [stored.map(({ text }) => text), [...added], [...removed]];
+  const kept = entries.filter(({ text }) => take(others, text) || take(come, text));
+  const merged = [...kept, ...others.filter((text) => !take(gone, text)).map((text) => ({ text }))];
+  return merged.length > 0 ? readEntries(merged) : entries;
+}
+
+/** An entry may be there twice. */
+function take(texts: unknown[], text: string): boolean {
+  const place = texts.indexOf(text);
+  if (place >= 0) texts.splice(place, 1);
+  return place >= 0;
+}
+
+interface Entry {
+  text: string;
+}
+
+function readEntries(list: unknown): Entry[] {
   if (!Array.isArray(list) || list.length === 0 || list.length > 100) throw new Refused();
   return list.map((entry) => ({ text: readText((entry as { text?: unknown } | null)?.text, 100) }));
 }

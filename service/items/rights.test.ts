@@ -213,6 +213,21 @@ test.each([
   }
 });
 
+test('two administrators edit a check list, and each keeps what he has added and taken away', async () => {
+  const { people, itemCode } = await gather();
+  const entries = (...texts: string[]) => texts.map((text) => ({ text }));
+  const set = (user: TestUser, form: object) =>
+    user.ask('itemData', { action: 'addchecklist', ic: itemCode, checklist: JSON.stringify({ id: 1, ...form }) });
+  await set(people.owner, { id: -1, name: 'New', list: entries('Lights', 'Doors', 'Fuel') });
+  const changes = { added: ['Windows'], removed: ['Lights'], changedFields: ['name'] };
+  await set(people.owner, { name: 'Old', list: entries('Doors', 'Fuel', 'Windows'), ...changes });
+  const opened = { name: 'New', list: entries('Fuel', 'Lights', 'Keys'), changedFields: [] };
+  await set(people.admin, { ...opened, added: ['Keys'], removed: ['Doors'] });
+  await people.owner.ask('treeData');
+  const checklist = { id: 1, name: 'Old', list: entries('Fuel', 'Keys', 'Windows') };
+  expect(people.owner.tree.checklists).toEqual({ 1: checklist });
+});
+
 test('a check list of several items belongs to those who administer them all, others change it for their own', async () => {
   const { people, itemCode } = await gather();
   const { owner, admin } = people;

@@ -43,6 +43,9 @@ export class CheckListEditor extends Container {
   viewConfig!: CheckListViewConfig;
 
   private readonly insertId = createInsertId();
+  /** The texts of entries that have come, and gone, since the editor was opened. */
+  private readonly changes = { added: [] as string[], removed: [] as string[] };
+  private isRenamed = false;
   private readonly store = Store.create<Store<EntryRecord>>({
     model: ModelGeneric,
     sorters: [{ property: 'position' }],
@@ -154,6 +157,7 @@ export class CheckListEditor extends Container {
   private addEntry(entry: string): void {
     if (this.isDestroyed) return;
     this.store.add({ text: entry, position: this.store.getCount() });
+    this.changes.added.push(entry);
     this.onEntriesChanged();
   }
 
@@ -161,6 +165,7 @@ export class CheckListEditor extends Container {
     const { selected } = this;
     if (!selected) return;
     this.store.remove(selected);
+    this.changes.removed.push(selected.data.text);
     this.store.each((record, position) => record.set('position', position));
     this.onEntriesChanged();
   }
@@ -188,10 +193,16 @@ export class CheckListEditor extends Container {
   // ------------------------------------------------------------------------------------------------------- saving
 
   save(): void {
+    const { id = NEW, name: formerName } = this.viewConfig.checklist ?? {};
+    const name = this.nameField.getValue();
+    // Once sent, another name may stand there already.
+    this.isRenamed ||= name !== formerName;
     const checklist = {
-      id: this.viewConfig.checklist?.id ?? NEW,
-      name: this.nameField.getValue(),
+      id,
+      name,
       list: this.store.records.map(({ data }) => ({ text: data.text })),
+      ...this.changes,
+      changedFields: this.isRenamed ? ['name'] : [],
     };
     this.send({ action: 'addchecklist', checklist: JSON.stringify(checklist), insertId: this.insertId });
   }
