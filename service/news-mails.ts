@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify';
-import type { UserConfig } from '../src/core/protocol.ts';
+import { MOTOR_HOURS, type UserConfig } from '../src/core/protocol.ts';
 import { AppRes, text } from '../src/core/texts.ts';
 import { readChatEvent } from '../src/model/chat-event.ts';
 import { describeEvent, type EventItem } from '../src/model/event-words.ts';
@@ -121,7 +121,6 @@ function describe(
   return words && [words.title, words.msg];
 }
 
-const MOTOR_HOURS = 2;
 const DAY_END = 1;
 
 /** A language that writes dates as the setting says. */

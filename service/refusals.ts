@@ -1,10 +1,6 @@
-import type { Answer, LanguageCode } from '../src/core/protocol.ts';
+import { type Answer, FOR_ADMINISTRATORS, type LanguageCode, LOCKED, SAMPLE_ITEM_CODE } from '../src/core/protocol.ts';
 import { type Reason, Refused, type UserCall } from './calls.ts';
-import { SAMPLE_ITEM } from './sample/sample-item.ts';
 import { text, writeNumber } from './texts.ts';
-
-const LOCKED = 1;
-const FOR_ADMINISTRATORS = 2;
 
 /**
  * For requests whose screens say nothing when they are refused: the answer explains it, or only the reasons that the
@@ -26,7 +22,7 @@ export function explained<Result extends Answer>(
 
 function explain({ params, langCode }: UserCall, { error, lastReading }: Reason) {
   const itemCode = params.number('itemCode') ?? params.number('ic');
-  if (itemCode === SAMPLE_ITEM) return toMessage(langCode, 'app.demo.save.title', 'app.demo.save.msg');
+  if (itemCode === SAMPLE_ITEM_CODE) return toMessage(langCode, 'app.demo.save.title', 'app.demo.save.msg');
   if (error?.errorCode === LOCKED) return toMessage(langCode, 'item.is.locked', 'item.locked.alert.text');
   if (error?.errorCode === FOR_ADMINISTRATORS) {
     return toMessage(langCode, 'general.server.error.title', 'item.admin.lost.text');

@@ -1,11 +1,11 @@
-import type { ChatMessage, Conversation } from '../../src/core/protocol.ts';
+import { type ChatMessage, type Conversation, EVERYBODY } from '../../src/core/protocol.ts';
 import type { Database } from '../database.ts';
 import { getItem, type ItemRow, type MemberRow, settingsOf } from '../items/item.ts';
 import { picturesOf } from '../items/item-fields.ts';
 import { Viewer } from '../items/viewer.ts';
 import { serverTime } from '../times.ts';
 import { hideMembers } from './hidden-members.ts';
-import { channelOf, EVERYBODY, type MessageRow } from './post.ts';
+import { channelOf, type MessageRow } from './post.ts';
 
 /** A conversation as one of those who take part in it has it. */
 export interface ConversationRow {

@@ -1,8 +1,6 @@
+import { EVERYBODY } from '../../src/core/protocol.ts';
 import { introduce } from '../acquaintances.ts';
 import { type Database, seconds } from '../database.ts';
-
-/** In place of the other person: everybody who shares the item. */
-export const EVERYBODY = 1;
 
 /** A message, as the database keeps it. */
 export interface MessageRow {

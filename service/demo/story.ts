@@ -1,5 +1,6 @@
+import { EVERYBODY } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
-import { EVERYBODY, postMessage } from '../chat/post.ts';
+import { postMessage } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import { addBooking, closeFinishedBookings } from '../items/bookings.ts';

@@ -1,4 +1,4 @@
-import type { ItemToApprove } from '../../src/core/protocol.ts';
+import { APPROVE, DECLINE, type ItemToApprove, MAKE_PRIVATE } from '../../src/core/protocol.ts';
 import { type Database, seconds } from '../database.ts';
 import { getItem, type ItemRow, noteChange, settingsOf } from './item.ts';
 import { picturesOf } from './item-fields.ts';
@@ -25,12 +25,11 @@ export function listItemsToApprove(db: Database): ItemToApprove[] {
   });
 }
 
-export const APPROVE = 1;
 /** What can be decided of an item, by the code of the decision. One that is private from now on waits for nobody. */
 export const decisions: ReadonlyMap<number, Partial<ItemSettings>> = new Map([
   [APPROVE, { isApproved: APPROVED }],
-  [2, { isApproved: DECLINED }],
-  [3, { isApproved: APPROVED, isPublic: 0 }],
+  [DECLINE, { isApproved: DECLINED }],
+  [MAKE_PRIVATE, { isApproved: APPROVED, isPublic: 0 }],
 ]);
 
 /**

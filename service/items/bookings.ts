@@ -1,3 +1,4 @@
+import { AND_LATER, ONLY_THIS } from '../../src/core/protocol.ts';
 import { BLOCKED, BOOKED } from '../../src/model/booking.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, bookingCard, type CardStatus, CHANGED, DELETED, FINISHED } from '../chat/cards.ts';
@@ -129,10 +130,6 @@ function ownTimes({ closeTime }: BookingRow, { index, fromDate, toDate }: Occurr
   const isOver = closeTime !== null && toDate <= seconds();
   return { fromDate, toDate, closeTime: index === 0 ? closeTime : isOver ? toDate : null };
 }
-
-/** How much of a series goes: one time and all that follow, or only this one. */
-const AND_LATER = 1;
-const ONLY_THIS = 2;
 
 /** Deletes a booking. One that is gone already stays as it is, and so does a series without the time that is meant. */
 export function removeBooking(

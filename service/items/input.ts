@@ -1,3 +1,4 @@
+import { EVERYBODY } from '../../src/core/protocol.ts';
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { parseValue } from '../params.ts';
@@ -100,9 +101,6 @@ export function readFlag(value: unknown): 0 | 1 {
   return value === true || value === 'true' || Number(value) === 1 ? 1 : 0;
 }
 
-/** Stands for all members in a list of people. */
-const ALL = 1;
-
 /**
  * Who shares an entry: whoever has ever had to do with the item, since balances outlast a membership, and those who
  * have shared the entry before. Without a list it's those whom `others` answers. Who has left is introduced to those who
@@ -118,7 +116,7 @@ export function readSharers(
   if (!Array.isArray(value) || value.length === 0) return others();
   const members = db.all<MemberRow>('SELECT * FROM members WHERE itemCode = ?', itemCode);
   const codes = readCodes(value);
-  if (codes.includes(ALL)) return activeMembers(db, itemCode);
+  if (codes.includes(EVERYBODY)) return activeMembers(db, itemCode);
   const sharers = codes.map((code) => members.find((member) => isHiddenAs(member, code))?.userCode ?? code);
   const allowed = new Set([...before, ...members.map(({ userCode }) => userCode)]);
   if (!sharers.every((code) => allowed.has(code))) throw new Refused();

@@ -1,4 +1,5 @@
-import { channelOf, EVERYBODY, postEvent } from '../chat/post.ts';
+import { EVERYBODY } from '../../src/core/protocol.ts';
+import { channelOf, postEvent } from '../chat/post.ts';
 import type { Database } from '../database.ts';
 import { type Membership, noteChange } from './item.ts';
 

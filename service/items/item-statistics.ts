@@ -1,7 +1,7 @@
-import type { CountedBooking, ItemStatistics, StatisticsLine } from '../../src/core/protocol.ts';
+import { type CountedBooking, EVERYBODY, type ItemStatistics, type StatisticsLine } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { Refused } from '../calls.ts';
-import { channelOf, EVERYBODY } from '../chat/post.ts';
+import { channelOf } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
 import { writeLocalTime } from '../local-times.ts';
 import { serverTime } from '../times.ts';

@@ -1,3 +1,4 @@
+import { FOR_ADMINISTRATORS, LOCKED } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
@@ -137,12 +138,12 @@ export function changeableItem(db: Database, itemCode: number | undefined, user:
 }
 
 export function refuseLocked({ settings, isAdmin }: Membership): void {
-  if (settings.isLocked && !isAdmin) throw new Refused({ error: { errorCode: 1 } });
+  if (settings.isLocked && !isAdmin) throw new Refused({ error: { errorCode: LOCKED } });
 }
 
 export function administeredItem(db: Database, itemCode: number | undefined, user: User): Membership {
   const membership = memberItem(db, itemCode, user);
-  if (!membership.isAdmin) throw new Refused({ error: { errorCode: 2 } });
+  if (!membership.isAdmin) throw new Refused({ error: { errorCode: FOR_ADMINISTRATORS } });
   return membership;
 }
 

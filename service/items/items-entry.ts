@@ -1,4 +1,12 @@
-import type { ActiveTracking, ItemEntry, LocationNode, MovementNode, SyncEntry } from '../../src/core/protocol.ts';
+import {
+  type ActiveTracking,
+  HIDDEN_TRIP,
+  type ItemEntry,
+  type LocationNode,
+  type MovementNode,
+  SHOWN_TRIP,
+  type SyncEntry,
+} from '../../src/core/protocol.ts';
 import type { Database } from '../database.ts';
 import { sampleChanges } from '../sample/sample-item.ts';
 import type { SyncRequest } from '../sync-subject.ts';
@@ -139,7 +147,7 @@ function toActiveTracking(db: Database, trip: MovementRow, viewer: Viewer, withT
   return {
     userCode: viewer.nameable(trip.userCode),
     movementCode: trip.movementCode,
-    status: viewer.knows(trip.userCode) ? 10 : 11,
+    status: viewer.knows(trip.userCode) ? SHOWN_TRIP : HIDDEN_TRIP,
     distance: trip.distance,
     ...(withTrack && { tracks: listTrack(db, trip.movementCode) }),
   };

@@ -1,6 +1,6 @@
+import { EVERYBODY } from '../../src/core/protocol.ts';
 import { Refused } from '../calls.ts';
 import { readChatPicture } from '../chat/chat-picture.ts';
-import { EVERYBODY } from '../chat/post.ts';
 import type { Database } from '../database.ts';
 import { endUses } from './departures.ts';
 import {

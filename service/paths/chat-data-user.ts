@@ -1,10 +1,10 @@
-import type { Answer, MessageAnswer } from '../../src/core/protocol.ts';
+import { type Answer, EVERYBODY, type MessageAnswer } from '../../src/core/protocol.ts';
 import { isReserved } from '../acquaintances.ts';
 import { addOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { confirmChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
 import { mayWriteTo } from '../chat/partners.ts';
-import { channelOf, EVERYBODY, getOwnMessage, postMessage, readMessages } from '../chat/post.ts';
+import { channelOf, getOwnMessage, postMessage, readMessages } from '../chat/post.ts';
 import { noteAdded } from '../events.ts';
 import { readTitle } from '../items/input.ts';
 import { memberItem } from '../items/item.ts';

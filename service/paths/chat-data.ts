@@ -1,6 +1,5 @@
-import type { Answer } from '../../src/core/protocol.ts';
+import { type Answer, EVERYBODY } from '../../src/core/protocol.ts';
 import type { UserCall } from '../calls.ts';
-import { EVERYBODY } from '../chat/post.ts';
 import { userPath } from '../path.ts';
 
 /** Older messages of a conversation. They come with what has changed. */

@@ -1,9 +1,9 @@
-import type { Answer, ItemAnswer } from '../../src/core/protocol.ts';
+import { type Answer, APPROVE, type ItemAnswer, SAMPLE_ITEM_CODE } from '../../src/core/protocol.ts';
 import { getUser } from '../accounts.ts';
 import { addOnce } from '../additions.ts';
 import { publicAddress } from '../addresses.ts';
 import { Refused, type UserCall } from '../calls.ts';
-import { APPROVE, changeSettings, decisions, readChosenItems } from '../items/approval.ts';
+import { changeSettings, decisions, readChosenItems } from '../items/approval.ts';
 import { balance as balanceItem } from '../items/balance.ts';
 import { type CheckListForm, removeCheckList, setCheckList } from '../items/checklists.ts';
 import { type EndOfUse, endUse, isOnlyOwnTrip } from '../items/end-of-use.ts';
@@ -30,7 +30,6 @@ import { superUserOnly, userPath } from '../path.ts';
 import { readCropInfo } from '../pictures.ts';
 import { keepPreview } from '../preview-account.ts';
 import { explained } from '../refusals.ts';
-import { SAMPLE_ITEM } from '../sample/sample-item.ts';
 import { countSample } from '../sample/sample-statistics.ts';
 import { toLanguageCode } from '../texts.ts';
 
@@ -119,7 +118,7 @@ function itemStatistics({ params, user, service: { db } }: UserCall): ItemAnswer
 function statistics({ params, user, service: { db } }: UserCall): ItemAnswer {
   const { zone } = readTimezone(params.json('timezone'));
   const itemCode = params.number('itemCode');
-  if (itemCode === SAMPLE_ITEM) return { success: true, statistics: countSample(user, zone) };
+  if (itemCode === SAMPLE_ITEM_CODE) return { success: true, statistics: countSample(user, zone) };
   return { success: true, statistics: countUse(db, countableItem(db, itemCode, user), zone) };
 }
 

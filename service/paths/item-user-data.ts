@@ -1,4 +1,4 @@
-import type { Answer, PeopleAnswer } from '../../src/core/protocol.ts';
+import { type Answer, type PeopleAnswer, SAMPLE_ITEM_CODE } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
@@ -22,7 +22,6 @@ import type { Params } from '../params.ts';
 import { userPath } from '../path.ts';
 import { keepPreview } from '../preview-account.ts';
 import { explained, toMessage } from '../refusals.ts';
-import { SAMPLE_ITEM } from '../sample/sample-item.ts';
 
 /** Who shares an item: invitations, requests to join, and the end of both. */
 export default userPath('itemUserData', {
@@ -88,7 +87,7 @@ function accept(call: UserCall): Answer {
   if (params.has('itemCodeExternal')) return followLink(call);
   const itemCode = params.number('itemCode');
   const userCode = params.number('userCode');
-  if (itemCode === SAMPLE_ITEM) acceptSample(db, user);
+  if (itemCode === SAMPLE_ITEM_CODE) acceptSample(db, user);
   else if (userCode === undefined) {
     if (!getMember(db, itemCode ?? 0, user.userCode)) throw new Refused();
     linkMember(db, itemCode!, user.userCode, { invitation_accepted: true });

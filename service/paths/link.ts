@@ -1,4 +1,4 @@
-import type { Answer, LinkAnswer } from '../../src/core/protocol.ts';
+import { type Answer, DELETE_LINK, type LinkAnswer, RESET_LINK } from '../../src/core/protocol.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { memberItem } from '../items/item.ts';
 import { deleteLink, issueLink, listLinkPlaces, resetLink } from '../links.ts';
@@ -18,14 +18,11 @@ function locations({ params, service: { db } }: UserCall): LinkAnswer {
   return { success: true, locations: listLinkPlaces(db, params.number('code')) };
 }
 
-const DELETED = 1;
-const RESET = 2;
-
 function changeStatus({ params, service: { db } }: UserCall): Answer {
   const [status, linkCode] = [params.number('status'), params.number('code')];
   if (linkCode === undefined) throw new Refused();
-  if (status === DELETED) deleteLink(db, linkCode);
-  else if (status === RESET) resetLink(db, linkCode);
+  if (status === DELETE_LINK) deleteLink(db, linkCode);
+  else if (status === RESET_LINK) resetLink(db, linkCode);
   else throw new Refused();
   return { success: true };
 }

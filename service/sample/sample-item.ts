@@ -1,6 +1,14 @@
-import type { Conversation, ItemEntry, ItemSetting, MemberEntry, SyncEntry } from '../../src/core/protocol.ts';
+import {
+  type Conversation,
+  EVERYBODY,
+  type ItemEntry,
+  type ItemSetting,
+  type MemberEntry,
+  SAMPLE_ITEM_CODE,
+  type SyncEntry,
+} from '../../src/core/protocol.ts';
 import { getUser, type User } from '../accounts.ts';
-import { EVERYBODY, newestChatCode } from '../chat/post.ts';
+import { newestChatCode } from '../chat/post.ts';
 import type { Database } from '../database.ts';
 import { readSettings } from '../items/settings.ts';
 import type { SyncRequest } from '../sync-subject.ts';
@@ -8,23 +16,20 @@ import { utcTime } from '../times.ts';
 import { drawBookings, drawCosts, drawMessages, drawMovements } from './sample-lists.ts';
 import { owner, samplePeople, samplePicture } from './sample-people.ts';
 
-/**
- * What new accounts are invited to, to try everything out. Nobody can change it, and nobody meets others there: each
- * account has its own, with dates around today.
- */
-export const SAMPLE_ITEM = 216;
-
 const NAME = '###app.demo.car###';
 const PLACE = { itemLocationLat: 52.5096, itemLocationLng: 13.3759 };
 const CAR = 1;
 const EURO = 43;
 
-/** The sample item, when the user's client doesn't have it yet, or that it's gone. */
+/**
+ * The sample item, when the user's client doesn't have it yet, or that it's gone. New accounts are invited to it, to try
+ * everything out. Nobody can change it, and nobody meets others there: each account has its own, with dates around today.
+ */
 export function sampleChanges(db: Database, { userCode, since }: SyncRequest) {
   const user = getUser(db, userCode)!;
   const { sampleDroppedRev, sampleAcceptedRev } = user;
   if (sampleDroppedRev !== null) {
-    return { modified: [], deleted: since > 0 && sampleDroppedRev > since ? [{ itemCode: SAMPLE_ITEM }] : [] };
+    return { modified: [], deleted: since > 0 && sampleDroppedRev > since ? [{ itemCode: SAMPLE_ITEM_CODE }] : [] };
   }
   const isNews = since === 0 || Math.max(user.rev, sampleAcceptedRev ?? 0) > since;
   return { modified: isNews ? [drawItem(user)] : [], deleted: [] };
@@ -35,7 +40,7 @@ export function sampleMessagesEntry(db: Database, { userCode, since }: SyncReque
   const user = getUser(db, userCode)!;
   if (user.sampleDroppedRev !== null || (user.sampleAcceptedRev ?? 0) <= since) return [];
   const conversation: Conversation = {
-    itemCode: SAMPLE_ITEM,
+    itemCode: SAMPLE_ITEM_CODE,
     itemName: NAME,
     itemPicture: samplePicture,
     toUserCode: EVERYBODY,
@@ -45,7 +50,7 @@ export function sampleMessagesEntry(db: Database, { userCode, since }: SyncReque
     hasMore: false,
     messages: drawMessages(user),
   };
-  const newMessages = { [`${SAMPLE_ITEM}||${EVERYBODY}`]: conversation };
+  const newMessages = { [`${SAMPLE_ITEM_CODE}||${EVERYBODY}`]: conversation };
   return [{ code: 3, object: { newMessages, key: newestChatCode(db), oldMessages: true } }];
 }
 
@@ -54,8 +59,8 @@ function drawItem(user: User): ItemEntry {
   const isAccepted = user.sampleAcceptedRev !== null;
   const unchanged = { objectDirty: false };
   return {
-    itemCode: SAMPLE_ITEM,
-    itemCodePublic: `${SAMPLE_ITEM}`,
+    itemCode: SAMPLE_ITEM_CODE,
+    itemCodePublic: `${SAMPLE_ITEM_CODE}`,
     userCode: owner.userCode,
     status: 0,
     name: NAME,
@@ -80,7 +85,7 @@ function drawItem(user: User): ItemEntry {
     },
     shares: isAccepted ? { objectDirty: true, object: drawBookings(user) } : unchanged,
     costs: isAccepted
-      ? { objectDirty: true, objectCosts: drawCosts(SAMPLE_ITEM, user), objectInterval: [] }
+      ? { objectDirty: true, objectCosts: drawCosts(SAMPLE_ITEM_CODE, user), objectInterval: [] }
       : unchanged,
     notes: isAccepted ? { objectDirty: true, objectNotes: [] } : unchanged,
     location: {
@@ -90,7 +95,7 @@ function drawItem(user: User): ItemEntry {
       objectMovement: {
         objectDirty: isAccepted,
         objectTrackingDirty: false,
-        ...(isAccepted && { object: drawMovements(SAMPLE_ITEM, user) }),
+        ...(isAccepted && { object: drawMovements(SAMPLE_ITEM_CODE, user) }),
       },
     },
     messages: null,

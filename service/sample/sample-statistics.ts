@@ -1,10 +1,9 @@
-import type { CountedCost, ItemStatistics } from '../../src/core/protocol.ts';
+import { type CountedCost, type ItemStatistics, SAMPLE_ITEM_CODE } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { Refused } from '../calls.ts';
 import { DAY, seconds } from '../database.ts';
 import { writeLocalTime } from '../local-times.ts';
 import { serverTime } from '../times.ts';
-import { SAMPLE_ITEM } from './sample-item.ts';
 import { drawBookings, drawCosts, drawMessages } from './sample-lists.ts';
 import { samplePeople } from './sample-people.ts';
 
@@ -15,7 +14,7 @@ export function countSample(user: User, zone: string): ItemStatistics {
   const read = (time: string): number => Date.parse(`${time.slice(0, 16).replace(' ', 'T')}Z`) / 1000;
   const dayOf = (time: string): string => writeLocalTime(read(time), zone).slice(0, 10);
   const bookings = drawBookings(user).filter(({ fromDate }) => read(fromDate) <= seconds());
-  const costs = drawCosts(SAMPLE_ITEM, user);
+  const costs = drawCosts(SAMPLE_ITEM_CODE, user);
   const days = [...drawMessages(user), ...bookings, ...costs].map(({ createTime }) => dayOf(createTime)).sort();
   return {
     itemCreateTime: serverTime(Math.min(user.joinTime, seconds() - 10 * DAY)),

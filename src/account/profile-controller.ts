@@ -1,8 +1,8 @@
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
-import { explainFailure, tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
+import { explainFailure, tellNotSaved } from '../core/failures.ts';
 import { logError } from '../core/log.ts';
 import { text } from '../core/texts.ts';
 import type { ClientAnswer } from '../net/request.ts';

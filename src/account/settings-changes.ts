@@ -1,6 +1,6 @@
 import { dispatch } from '../base/registry.ts';
-import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
+import { tellNotSaved } from '../core/failures.ts';
 import type { UserConfig } from '../core/protocol.ts';
 import { playSound } from '../core/sound.ts';
 import { StoreLocalStorage } from '../core/storage.ts';

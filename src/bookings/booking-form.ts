@@ -10,6 +10,7 @@ import { RecordForm } from '../components/record-form.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { startOfDay } from '../core/dates.ts';
+import { tellFailure } from '../core/failures.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
@@ -19,7 +20,6 @@ import { countText, replaceLanguageText, text, writeLabel } from '../core/texts.
 import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type BookingData, type ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
-import { tellFailure } from '../model/item-status.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';

@@ -1,3 +1,5 @@
+import { tellFailure } from '../core/failures.ts';
+import { ONLY_THIS } from '../core/protocol.ts';
 import './next-events.css';
 import { now } from '../base/clock.ts';
 import { type Markup, markup } from '../base/markup.ts';
@@ -15,12 +17,10 @@ import { text, writeLabel } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
-import { tellFailure } from '../model/item-status.ts';
 import { List } from '../toolkit/list.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { endBooking } from './end-booking.ts';
-import { ONLY_THIS } from './series-questions.ts';
 
 declare module '../base/views.ts' {
   interface Views {

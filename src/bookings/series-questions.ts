@@ -1,11 +1,7 @@
 import { dispatch } from '../base/registry.ts';
+import { AND_LATER, CHANGE_AND_LATER, ONLY_THIS } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import type { OptionSheetButton } from '../shell/option-sheet.ts';
-
-/** How much of a series is meant. */
-const AND_LATER = 1;
-export const ONLY_THIS = 2;
-const CHANGE_AND_LATER = 11;
 
 /** A later time of a series is changed together with all that follow it. */
 export function askForChange(change: (mode: number) => void): void {

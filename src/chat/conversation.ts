@@ -1,9 +1,9 @@
 import type { Code } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
-import type { MessageAnswer } from '../core/protocol.ts';
+import { EVERYBODY, type MessageAnswer } from '../core/protocol.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { ChatCode, MessageData } from '../model/message.ts';
-import { type Messages, NO_USER } from '../model/messages.ts';
+import type { Messages } from '../model/messages.ts';
 import type { ClientAnswer } from '../net/request.ts';
 
 /** What a message board shows: a conversation between people, or the comments on a note. */
@@ -39,7 +39,7 @@ export interface Conversation
 export function describeConversation(conversation: Conversation) {
   return {
     itemCode: conversation.isDirectChat() ? 0 : conversation.itemCode,
-    chatUserCode: conversation.getToUserCode() ?? NO_USER,
+    chatUserCode: conversation.getToUserCode() ?? EVERYBODY,
     chatCode: conversation.getNewestMessageKey?.(),
   };
 }

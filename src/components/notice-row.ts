@@ -1,6 +1,6 @@
 import { lookup } from '../base/registry.ts';
+import { tellFailure } from '../core/failures.ts';
 import type { Item } from '../model/item.ts';
-import { tellFailure } from '../model/item-status.ts';
 import { OptionRow } from '../toolkit/option-row.ts';
 import type { RowImage } from '../toolkit/row-image.ts';
 

@@ -5,9 +5,6 @@ import { StoreLocalStorage } from './storage.ts';
 
 const KEY = 'vexa.com.app.activeItemCode';
 
-/** The item that new accounts find in their list. */
-export const SAMPLE_ITEM_CODE = 216;
-
 /** Remembers the item that the user works in, or that there is none. */
 export function setActiveItemCode(code?: Code | null): void {
   logInfo(`setActiveItemCode:${code ?? ''}`);

@@ -76,26 +76,3 @@ export function takeAnswer<A = boolean>(callback: (answer: A | false) => void) {
   };
   return { answer, onCreateCallback };
 }
-
-/** How far an answer tells why something wasn't done. */
-export interface Failure {
-  noAnswer?: boolean;
-  responseInvalid?: boolean;
-  /** The service itself has failed, or has too much to do. */
-  hasFailed?: boolean;
-}
-
-/** Whether a second try may help: the service hasn't refused it. */
-export function mayTryAgain({ noAnswer, responseInvalid, hasFailed }: Failure): boolean {
-  return Boolean(noAnswer || responseInvalid || hasFailed);
-}
-
-/** Why something wasn't done. */
-export function explainFailure(failure: Failure, tryAgain = text('general.server.error.text')): string {
-  return mayTryAgain(failure) ? tryAgain : text('general.refused.text');
-}
-
-/** What the user has changed isn't kept. */
-export function tellNotSaved(reason = text('general.server.error.text')): void {
-  alert({ title: text('general.missing.connection.title'), msg: reason, ui: 'decline' });
-}

@@ -1,9 +1,9 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
-import { SAMPLE_ITEM_CODE } from './active-item.ts';
 import { alert, withoutAlerts } from './alert.ts';
 import { App } from './app.ts';
+import { SAMPLE_ITEM_CODE } from './protocol.ts';
 import { textMarkup } from './texts.ts';
 
 /**

@@ -1,3 +1,5 @@
+import { MILES } from './protocol.ts';
+
 /** Kilometres */
 export const EARTH_RADIUS = 6371;
 export const toRadians = (degrees: number): number => (degrees * Math.PI) / 180;
@@ -9,7 +11,6 @@ export function getDistanceFromLatLonInKm(lat1: number, lng1: number, lat2: numb
   return 2 * EARTH_RADIUS * Math.asin(Math.min(1, Math.sqrt(halfChord)));
 }
 
-const MILES = 1;
 const MILES_PER_KILOMETRE = 0.621371;
 
 /** By an item's setting `valueMovementUnit`. What counts hours has kilometres beside them. */

@@ -18,6 +18,39 @@ export type ZonedTime = string;
 /** "2024-03-15 12:30:00" without a zone, on the clock of `serverTime` of the application's configuration. */
 export type ServerTime = string;
 
+// ------------------------------------------------------------------------------------- numbers with a meaning
+
+/** The item is locked, or only its administrators may do this: why something was refused. */
+export const LOCKED = 1;
+export const FOR_ADMINISTRATORS = 2;
+
+/** In place of somebody's code: everybody who shares the item. */
+export const EVERYBODY = 1;
+
+/** The item that new accounts find in their list. */
+export const SAMPLE_ITEM_CODE = 216;
+
+/** What the distances of an item are measured in. */
+export const KILOMETRES = 0;
+export const MILES = 1;
+export const MOTOR_HOURS = 2;
+
+/** Whether others may know where a trip goes that is being recorded. */
+export const SHOWN_TRIP = 10;
+export const HIDDEN_TRIP = 11;
+
+/** How much of a series is deleted, from one of its times on. It is changed with all that follow only. */
+export const AND_LATER = 1;
+export const ONLY_THIS = 2;
+export const CHANGE_AND_LATER = 11;
+
+/** What a super user decides about an item that strangers shall find, and does with a link. */
+export const APPROVE = 1;
+export const DECLINE = 2;
+export const MAKE_PRIVATE = 3;
+export const DELETE_LINK = 1;
+export const RESET_LINK = 2;
+
 // ---------------------------------------------------------------------------------------------- the answer
 
 /** Every answer of the service. The fields of a single path stand beside these. */
@@ -33,8 +66,7 @@ export interface Answer {
   sync?: SyncEnvelope;
   /** A full-screen promotion, shown before the request's callback. */
   adObject?: PromotionObject;
-  /** 1: the item is locked. 2: only its administrators may do this. */
-  error?: { errorCode: 1 | 2 };
+  error?: { errorCode: typeof LOCKED | typeof FOR_ADMINISTRATORS };
   /** A path's own result, such as that of a search. */
   object?: unknown;
   /** Made by the client when the answer could not be read; never sent. */
@@ -1002,8 +1034,7 @@ export interface MovementNode {
 export interface ActiveTracking {
   userCode: WireCode;
   movementCode: WireCode;
-  /** 10: its track may be shown; 11: not */
-  status: 10 | 11;
+  status: typeof SHOWN_TRIP | typeof HIDDEN_TRIP;
   /** Kilometres */
   distance: number;
   tracks?: { lat: number; lng: number }[];

@@ -3,10 +3,10 @@ import type { Code } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTimezoneInfo, isToday, SERVER_FORMAT } from '../core/dates.ts';
+import { EVERYBODY } from '../core/protocol.ts';
 import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import type { QueuedEntry } from '../net/offline-queue.ts';
-import { EVERYBODY } from '../toolkit/option-row-user.ts';
 
 /** What the service is told of a cost. */
 export type CostRequest = Omit<QueuedEntry, 'userCode' | 'sorter' | 'modifyTime' | 'offlineId' | 'isSent'>;

@@ -1,10 +1,9 @@
 import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
+import { tellFailure, tellNotSaved } from '../core/failures.ts';
 import { logError } from '../core/log.ts';
 import { text, textMarkup } from '../core/texts.ts';
-import { tellFailure } from '../model/item-status.ts';
 import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
 import { type CostRequest, toQueuedEntry } from './cost-request.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
-import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
+import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { loadTexts } from '../core/testing/texts.ts';
 import { Item } from '../model/item.ts';
 import { setRecords } from '../model/testing/records.ts';

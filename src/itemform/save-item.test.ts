@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
-import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
+import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { Item } from '../model/item.ts';
 import type { ClientAnswer, ServerRequest } from '../net/request.ts';
 import type { ItemFormPage } from './item-form-page.ts';

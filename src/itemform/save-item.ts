@@ -3,12 +3,12 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { checkDemo } from '../core/demo-guard.ts';
+import { tellFailure } from '../core/failures.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { logError } from '../core/log.ts';
-import type { ItemAnswer } from '../core/protocol.ts';
+import { FOR_ADMINISTRATORS, type ItemAnswer, MOTOR_HOURS } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
-import { tellFailure } from '../model/item-status.ts';
 import { tellRemoved } from '../net/removed-items.ts';
 import { isAnswered } from '../net/request.ts';
 import type { ItemFormPage } from './item-form-page.ts';
@@ -26,11 +26,6 @@ export interface SavedItem {
   /** false: the item is saved, but not all of its pictures. */
   hasPictures: boolean;
 }
-
-/** The service's reason: somebody else has taken the user's role. */
-const FOR_ADMINISTRATORS = 2;
-/** Hours of the motor. */
-const MOTOR_HOURS = 2;
 
 /** A new item that is sent again after a lost answer must not become two. */
 const insertIds = new WeakMap<Item, string>();

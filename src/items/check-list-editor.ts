@@ -1,3 +1,4 @@
+import { tellFailure } from '../core/failures.ts';
 import '../toolkit/glyphs.css';
 import '../toolkit/select-box.css';
 import './check-list-editor.css';
@@ -11,7 +12,6 @@ import { Store } from '../base/store.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { CheckList } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
-import { tellFailure } from '../model/item-status.ts';
 import { ModelGeneric } from '../model/list-records.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import type { FloatingPanel } from '../toolkit/floating-panel.ts';

@@ -1,9 +1,9 @@
 import type { Button } from '../base/button.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
+import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import type { MessagesListModel } from '../model/list-records.ts';
 import type { List } from '../toolkit/list.ts';

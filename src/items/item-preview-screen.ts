@@ -1,3 +1,4 @@
+import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import './item-preview-screen.css';
 import { slideLeft } from '../base/animation.ts';
 import { sameCode } from '../base/code.ts';
@@ -6,7 +7,6 @@ import { markup } from '../base/markup.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
 import { hasView, openViewByName, registerView } from '../base/views.ts';
 import { ItemPreview } from '../components/item-preview/item-preview.ts';
-import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { checkDemo, isVisitor } from '../core/demo-guard.ts';
 import { formatMoney } from '../core/numbers.ts';

@@ -1,15 +1,13 @@
 import { today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
-import { alert, explainFailure, type Failure, mayTryAgain, tellNotSaved } from '../core/alert.ts';
+import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getLastDay, getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
+import { tellLocked } from '../core/failures.ts';
 import { writeDaysUntil, writeTimeUntil } from '../core/lengths.ts';
-import { tellLostConnection } from '../core/life-cycle.ts';
-import type { Answer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
-import { askToTryAgain } from '../core/unanswered.ts';
 import type { ModelShares } from './booking.ts';
 import { DECLINED, type ItemSwitchName, WAITING } from './item-config.ts';
 
@@ -33,8 +31,6 @@ export interface ItemStatus {
 }
 
 const HOUR = 3600;
-/** What the service refuses by this code is refused because the item is locked. */
-const LOCKED = 1;
 const SIX_DAYS = 6 * 24 * HOUR;
 const NOT_APPROVED = [WAITING, DECLINED];
 
@@ -132,29 +128,6 @@ export function mayBook(item: UsableItem): boolean {
 
 export function mayAddCosts(item: Pick<UsableItem, 'admin' | 'isOn'>): boolean {
   return item.isOn('hasCosts') && (item.admin !== 0 || item.isOn('hasCostsAll'));
-}
-
-function tellLocked(): void {
-  alert({ ui: 'decline', title: text('item.is.locked'), msg: text('item.locked.alert.text') });
-}
-
-/**
- * Tells that something wasn't done with an item, unless the user is told anyway: that he has no connection, that his
- * log-in has ended, or what the service itself says. `reason` is what the client knows better. `repeat` is for those who
- * have no button any more to send it again.
- */
-export function tellFailure(
-  answer: Omit<Answer, 'success'> & Failure,
-  { tryAgain, reason, repeat }: { tryAgain?: string; reason?: string; repeat?: () => void } = {},
-): void {
-  const { code, error, message, serverMessages } = answer;
-  if (code === 0 || message?.length || serverMessages?.length) return;
-  if (repeat && !reason && mayTryAgain(answer)) {
-    askToTryAgain((isWanted) => isWanted && repeat(), answer.hasFailed ? explainFailure(answer, tryAgain) : undefined);
-  } else if (!App.config.hasConnection) tellLostConnection();
-  else if (error?.errorCode === LOCKED) tellLocked();
-  else if (tryAgain || reason) tellNotSaved(reason ?? explainFailure(answer, tryAgain));
-  else alert({ ui: 'decline', title: text('general.server.error.title'), msg: explainFailure(answer) });
 }
 
 /** Whether the user may change the item now. When not, he is told why. */

@@ -1,6 +1,7 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { clone } from '../core/helpers.ts';
+import { EVERYBODY } from '../core/protocol.ts';
 import { replaceLanguageText } from '../core/texts.ts';
 import { type ChatCode, FAILED, isOlder, Message, type MessageData } from './message.ts';
 
@@ -16,11 +17,9 @@ export interface ConversationData {
   hasMore?: boolean;
 }
 
-export const NO_USER = 1;
-
-/** "item||user": "0" stands for no item, "1" for no other user. The service uses the same keys. */
+/** "item||user": "0" stands for no item, "1" for everybody. The service uses the same keys. */
 export function getConversationKey(itemCode?: Code | null, toUserCode?: Code | null): string {
-  return `${isSet(itemCode) ? itemCode : 0}||${isSet(toUserCode) ? toUserCode : NO_USER}`;
+  return `${isSet(itemCode) ? itemCode : 0}||${isSet(toUserCode) ? toUserCode : EVERYBODY}`;
 }
 
 function isSet(code?: Code | null): boolean {
@@ -177,7 +176,7 @@ export class Messages {
   }
 
   getToUserCode(): Code | undefined {
-    return isSet(this.toUserCode) && !sameCode(this.toUserCode, NO_USER) ? (this.toUserCode as Code) : undefined;
+    return isSet(this.toUserCode) && !sameCode(this.toUserCode, EVERYBODY) ? (this.toUserCode as Code) : undefined;
   }
 
   /** The user's own messages that the other one hasn't read. A group has no receipts. */

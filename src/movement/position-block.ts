@@ -1,3 +1,4 @@
+import { tellFailure } from '../core/failures.ts';
 import './position-block.css';
 import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
@@ -16,7 +17,6 @@ import { logError } from '../core/log.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
-import { tellFailure } from '../model/item-status.ts';
 import type { LocationModel, Position } from '../model/location.ts';
 
 const ZOOM = 15;

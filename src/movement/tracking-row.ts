@@ -1,13 +1,11 @@
 import { dispatch } from '../base/registry.ts';
 import { App } from '../core/app.ts';
+import { HIDDEN_TRIP } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { Item } from '../model/item.ts';
 import { writeMetres } from '../model/item-prices.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
-
-/** Somebody else's trip that others may know of, but not where it goes. */
-export const HIDDEN_TRIP = 11;
 
 /** Leads to the trip that is being recorded with an item, or to where one begins. */
 export class TrackingRow extends TextFieldOption {

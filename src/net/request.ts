@@ -1,5 +1,5 @@
 import type { Component } from '../base/component.ts';
-import type { Failure } from '../core/alert.ts';
+import type { Failure } from '../core/failures.ts';
 import type { Answer } from '../core/protocol.ts';
 
 /** The parameters of a request as the caller gives them. Lists repeat their name; what has no value stays out. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
-import { tellNotSaved } from '../core/alert.ts';
 import { App } from '../core/app.ts';
+import { tellNotSaved } from '../core/failures.ts';
 import type { SyncEnvelope } from '../core/protocol.ts';
 import { loadTexts } from '../core/testing/texts.ts';
 import { tellRemoved } from './removed-items.ts';

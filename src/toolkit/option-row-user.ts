@@ -2,6 +2,7 @@ import { type Code, sameCode } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { openView, type ViewConfigOf } from '../base/views.ts';
 import { App } from '../core/app.ts';
+import { EVERYBODY } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { User } from '../model/user.ts';
@@ -37,9 +38,8 @@ export interface UserSheetOptions {
   onListSelectionChanged?: (...args: any[]) => void;
 }
 
-/** As a selection, these mean nobody and everybody who is active. */
+/** Stands for nobody in a selection, as `EVERYBODY` does for all who are active. */
 const NOBODY = 0;
-export const EVERYBODY = 1;
 
 /** The row that chooses members of an item and sums up who is chosen. Its value is the list of their codes. */
 export class TextFieldOptionUser extends OptionRow {

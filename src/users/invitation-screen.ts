@@ -1,10 +1,10 @@
+import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import '../toolkit/select-box.css';
 import './choice.css';
 import { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Container } from '../base/container.ts';
 import { lookup } from '../base/registry.ts';
-import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { logDebug, logInfo } from '../core/log.ts';

@@ -1,7 +1,7 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { SAMPLE_ITEM_CODE } from '../core/active-item.ts';
 import { isVisitor } from '../core/demo-guard.ts';
+import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { ItemUser } from '../model/item-user.ts';

@@ -1,3 +1,4 @@
+import { tellFailure } from '../core/failures.ts';
 import '../components/record-form.css';
 import { Button } from '../base/button.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
@@ -11,7 +12,6 @@ import type { PeopleAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
-import { tellFailure } from '../model/item-status.ts';
 import { GROUP_FIELDS, type GroupField, UserGroupModel } from '../model/user-group.ts';
 import type { ClientAnswer } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';

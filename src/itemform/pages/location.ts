@@ -1,6 +1,7 @@
 import { registerView } from '../../base/views.ts';
 import { PositionPicker } from '../../components/map/position-picker.ts';
 import { alert } from '../../core/alert.ts';
+import { KILOMETRES, MILES } from '../../core/protocol.ts';
 import { text, textMarkup } from '../../core/texts.ts';
 import { FieldSet } from '../../toolkit/field-set.ts';
 import type { NumberField } from '../../toolkit/number-field.ts';
@@ -15,9 +16,6 @@ declare module '../../base/views.ts' {
     panelItemFormLocation: ViewItemFormLocation;
   }
 }
-
-const KILOMETRES = 0;
-const MILES = 1;
 
 /** Where an item is, and whether its trips or the hours of its motor are written down. */
 export class ViewItemFormLocation extends ItemSettingsPage {

@@ -1,10 +1,10 @@
 import type { Code } from '../../base/code.ts';
 import { lookup } from '../../base/registry.ts';
-import { alert, tellNotSaved } from '../../core/alert.ts';
+import { alert } from '../../core/alert.ts';
+import { tellFailure, tellNotSaved } from '../../core/failures.ts';
 import type { MovementAnswer } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import { fireTrackingRunning } from '../../core/trip-signals.ts';
-import { tellFailure } from '../../model/item-status.ts';
 import { type ClientAnswer, isAnswered } from '../../net/request.ts';
 import { hasLateTrip, sendLateTrips } from './late-trips.ts';
 import { dropLostTrips } from './lost-trips.ts';

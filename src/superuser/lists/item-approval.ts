@@ -1,3 +1,4 @@
+import { APPROVE, DECLINE, MAKE_PRIVATE, SAMPLE_ITEM_CODE } from '../../core/protocol.ts';
 import '../../toolkit/select-box.css';
 import './item-approval.css';
 import { Button } from '../../base/button.ts';
@@ -12,7 +13,6 @@ import type { Category } from '../../components/categories/categories.ts';
 import { showSelection } from '../../components/categories/category-selection.ts';
 import { showItemPreview } from '../../components/item-preview/show-item-preview.ts';
 import { drawItemPicture } from '../../components/member-row.ts';
-import { SAMPLE_ITEM_CODE } from '../../core/active-item.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { text, textMarkup } from '../../core/texts.ts';
@@ -87,9 +87,6 @@ interface ApprovalConfig extends ViewConfig {
   listItems?: object[];
 }
 
-const APPROVE = 1;
-const DECLINE = 2;
-const MAKE_PRIVATE = 3;
 /** Users don't choose these themselves. */
 const ADDITIONAL_CATEGORIES = [8, 10];
 

@@ -9,7 +9,7 @@ import type { PlaceMarker } from '../../components/map/places-map.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { formatDate, getTomorrow, parseDate, startOfDay } from '../../core/dates.ts';
-import type { LinkAnswer, LinkPlace, LinkRow } from '../../core/protocol.ts';
+import { DELETE_LINK, type LinkAnswer, type LinkPlace, type LinkRow, RESET_LINK } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import { Position } from '../../model/location.ts';
 import type { Params, RequestCallback } from '../../net/request.ts';
@@ -36,9 +36,6 @@ interface Place extends LinkPlace {
   time: Date;
 }
 
-const DELETED = 1;
-const RESET = 2;
-
 /** The links that users have shared, and what became of them. */
 export class ViewLinking extends AdministratorList<ModelLink> {
   protected override readonly store = ActivityStore.create<ActivityStore<ModelLink>>({
@@ -61,12 +58,12 @@ export class ViewLinking extends AdministratorList<ModelLink> {
       {
         text: text('deleteEntry'),
         ui: 'decline',
-        handler: () => this.askToChange(code, DELETED, text('delete.entry')),
+        handler: () => this.askToChange(code, DELETE_LINK, text('delete.entry')),
       },
       {
         text: text('item.edit.balance.title'),
         ui: 'decline',
-        handler: () => this.askToChange(code, RESET, text('superUser.resetLink')),
+        handler: () => this.askToChange(code, RESET_LINK, text('superUser.resetLink')),
       },
     ];
     if (itemCode) {

@@ -1,0 +1,36 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { App } from './app.ts';
+import { tellFailure } from './failures.ts';
+import { loadTexts } from './testing/texts.ts';
+
+const showMessages = vi.fn();
+
+beforeAll(() => {
+  loadTexts();
+  registerFake('controllerInstructions', { showMessages });
+});
+beforeEach(() => showMessages.mockClear());
+
+test.each<[what: string, told: string | undefined, answer: Parameters<typeof tellFailure>[0], hasConnection: boolean]>([
+  ['the service refuses', 'Not saved', {}, true],
+  ['the item has been locked', 'Item locked', { error: { errorCode: 1 } }, true],
+  ['the service says why itself', undefined, { serverMessages: [{ title: { text: 'Sorry' }, text: '' }] }, true],
+  ['there is no connection', undefined, {}, false],
+  ['the log-in has ended', undefined, { code: 0 }, true],
+])('what could not be saved is told once when %s', (_what, told, answer, hasConnection) => {
+  App.config.hasConnection = hasConnection;
+  tellFailure(answer, { tryAgain: 'Please try again' });
+  App.config.hasConnection = true;
+  expect(showMessages.mock.calls.map(([{ messages }]) => messages[0].title.text)).toEqual(told ? [told] : []);
+});
+
+test.each<[string, Parameters<typeof tellFailure>[0], Parameters<typeof tellFailure>[1]]>([
+  ['That isn’t possible any more. Somebody may have changed it meanwhile.', {}, { tryAgain: 'Try again' }],
+  ['Deleted', {}, { tryAgain: 'Try again', reason: 'Deleted' }],
+  ['Try again', { hasFailed: true }, { tryAgain: 'Try again' }],
+  ['Something went wrong. Please try again later.', { responseInvalid: true }, {}],
+])('a second try is only asked for where it can help: %s', (told, answer, words) => {
+  tellFailure(answer, words);
+  expect(showMessages.mock.lastCall?.[0].messages[0].text).toBe(told);
+});

@@ -1,0 +1,62 @@
+import { alert } from './alert.ts';
+import { App } from './app.ts';
+import { tellLostConnection } from './life-cycle.ts';
+import { type Answer, LOCKED } from './protocol.ts';
+import { text } from './texts.ts';
+import { askToTryAgain } from './unanswered.ts';
+
+/*
+ * What the user is told when something that he wanted wasn't done:
+ *
+ * - `tellFailure`: the usual way, after any answer without `success`. It finds out which of the others fits.
+ * - `tellNotSaved`: it certainly wasn't saved, and the caller knows why.
+ * - `tellUnanswered`: nobody has answered a question that changes nothing, such as a search.
+ * - `askToTryAgain`: nobody has answered, and the form that could send it again is gone.
+ * - `tellOffline`: the client has no connection, so it hasn't even asked.
+ */
+
+/**
+ * Tells that something wasn't done, unless the user is told anyway: that he has no connection, that his
+ * log-in has ended, or what the service itself says. `reason` is what the client knows better. `repeat` is for those who
+ * have no button any more to send it again.
+ */
+export function tellFailure(
+  answer: Omit<Answer, 'success'> & Failure,
+  { tryAgain, reason, repeat }: { tryAgain?: string; reason?: string; repeat?: () => void } = {},
+): void {
+  const { code, error, message, serverMessages } = answer;
+  if (code === 0 || message?.length || serverMessages?.length) return;
+  if (repeat && !reason && mayTryAgain(answer)) {
+    askToTryAgain((isWanted) => isWanted && repeat(), answer.hasFailed ? explainFailure(answer, tryAgain) : undefined);
+  } else if (!App.config.hasConnection) tellLostConnection();
+  else if (error?.errorCode === LOCKED) tellLocked();
+  else if (tryAgain || reason) tellNotSaved(reason ?? explainFailure(answer, tryAgain));
+  else alert({ ui: 'decline', title: text('general.server.error.title'), msg: explainFailure(answer) });
+}
+
+/** How far an answer tells why something wasn't done. */
+export interface Failure {
+  noAnswer?: boolean;
+  responseInvalid?: boolean;
+  /** The service itself has failed, or has too much to do. */
+  hasFailed?: boolean;
+}
+
+/** Whether a second try may help: the service hasn't refused it. */
+export function mayTryAgain({ noAnswer, responseInvalid, hasFailed }: Failure): boolean {
+  return Boolean(noAnswer || responseInvalid || hasFailed);
+}
+
+/** Why something wasn't done. */
+export function explainFailure(failure: Failure, tryAgain = text('general.server.error.text')): string {
+  return mayTryAgain(failure) ? tryAgain : text('general.refused.text');
+}
+
+/** What the user has changed isn't kept. */
+export function tellNotSaved(reason = text('general.server.error.text')): void {
+  alert({ title: text('general.missing.connection.title'), msg: reason, ui: 'decline' });
+}
+
+export function tellLocked(): void {
+  alert({ ui: 'decline', title: text('item.is.locked'), msg: text('item.locked.alert.text') });
+}
