@@ -9,7 +9,7 @@ export function localAddress({ service, listeningOrigin }: FastifyInstance): str
 
 /** Where those who get a mail find the client. What a request says about it may be anybody's address. */
 export function publicAddress(app: FastifyInstance): string {
-  return app.service.settings.publicAddress || localAddress(app);
+  return app.service.settings.publicAddress.replace(/\/$/, '') || localAddress(app);
 }
 
 /**

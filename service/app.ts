@@ -52,7 +52,7 @@ export async function createApp(settings: Partial<Settings> = {}): Promise<Fasti
   measureAnswers(app, service.db);
   registerPaths(app, service);
   registerAvatars(app);
-  registerOutbox(app, service.outbox);
+  registerOutbox(app, service);
   registerLinks(app);
   registerLogPage(app);
   registerNewsMails(app);

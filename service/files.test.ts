@@ -7,6 +7,7 @@ import type { Answer } from '../src/core/protocol.ts';
 import { addUser } from './accounts.ts';
 import { seconds } from './database.ts';
 import { CLIENT_ERROR } from './events.ts';
+import { outboxPath } from './outbox-page.ts';
 import { openPath } from './path.ts';
 import { startService, synced, TestClient, temporaryFolder } from './testing/client.ts';
 
@@ -133,18 +134,26 @@ test('a temporary picture moves to its record, and only such a picture', async (
   expect(await pictures.keepTemporary('cost', name), 'again, for a record that could not be saved then').toBe(true);
 });
 
-test('other sites reach neither the answers nor the outbox, and other machines no outbox', async () => {
+test('other sites don’t reach the answers', async () => {
   const { address } = await startService();
-  const host = new URL(address).host;
   const ask = (headers: Record<string, string>) => fetch(`${address}/app/appConfig`, { method: 'POST', headers });
   expect((await ask({ origin: address })).status).toBe(200);
   expect((await ask({ origin: 'https://evil.example' })).status).toBe(403);
   expect((await ask({ origin: 'null' })).status).toBe(403);
-  expect(await status(address, '/outbox')).toBe(200);
-  expect(await status(address, '/outbox', { host: `evil.example:${host.split(':')[1]}` })).toBe(404);
-  expect(await status(address, '/outbox', { 'x-forwarded-for': '192.168.0.7' })).toBe(404);
-  const forged = { host: `evil.example:${host.split(':')[1]}`, 'x-forwarded-host': 'localhost' };
-  expect(await status(address, '/outbox', forged), 'whatever a page claims to have been asked by').toBe(404);
+});
+
+test('the mails are read only at the address that the start prints, from anywhere and after a restart', async () => {
+  const { app, address, folder } = await startService();
+  const path = outboxPath(app.service);
+  // A proxy on this machine may ask like this for anybody.
+  const local = { host: 'localhost' };
+  for (const wrong of ['/outbox', '/outbox?key=', `${path}x`, `${path}&key=x`, path.toLowerCase()]) {
+    expect(await status(address, wrong, local), wrong).toBe(404);
+  }
+  expect(await status(address, path, { host: 'club.example', 'x-forwarded-for': '192.0.2.7' })).toBe(200);
+  const again = await startService({ dataFolder: folder });
+  expect(outboxPath(again.app.service)).toBe(path);
+  expect(outboxPath((await startService()).app.service)).not.toBe(path);
 });
 
 test('every answer is JSON, also to a request that nobody knows or can read', async () => {

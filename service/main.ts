@@ -1,7 +1,8 @@
-import { localAddress } from './addresses.ts';
+import { localAddress, publicAddress } from './addresses.ts';
 import { createApp } from './app.ts';
 import { preparePreviewPictures } from './demo/preview-pictures.ts';
 import { demoLogIns, seedDemo } from './demo/seed-demo.ts';
+import { outboxPath } from './outbox-page.ts';
 
 /** Starts the local service and says where to find it. */
 async function start(): Promise<void> {
@@ -27,7 +28,9 @@ async function start(): Promise<void> {
   console.log(`Korvalta is at ${address}`);
   if (first) console.log(`Log in as ${first} with the password ${settings.demonstrationPassword}`);
   if (others.length > 0) console.log(`or, with the same one, as ${others.join(' or ')}`);
-  console.log(`The mails that it would send are at ${address}/outbox`);
+  // Who runs it for others may have no browser on this machine.
+  const outboxes = [...new Set([address, publicAddress(app)])].map((start) => start + outboxPath(service));
+  console.log(`The mails that it would send are at ${outboxes.join(' or ')}`);
 }
 
 start().catch((error) => {

@@ -79,7 +79,7 @@ function mailNews(
   write: (reader: MemberRow) => Words | undefined,
 ): void {
   const { db, outbox } = app.service;
-  const address = publicAddress(app).replace(/\/$/, '');
+  const address = publicAddress(app);
   for (const reader of readers) {
     const { email, langCode } = getUser(db, reader.userCode) as User;
     if (!email) continue;

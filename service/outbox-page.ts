@@ -1,14 +1,24 @@
 /// <reference types="vite/client" />
 import type { FastifyInstance } from 'fastify';
-import { isLocal } from './addresses.ts';
 import { escapeMarkup, writePage } from './html.ts';
-import type { Outbox, SentMail } from './outbox.ts';
+import type { SentMail } from './outbox.ts';
 import style from './outbox-page.css?raw';
+import type { Service } from './service.ts';
 
-/** Shows the mails that the service would have sent. They hold codes, so only this machine may read them. */
-export function registerOutbox(app: FastifyInstance, outbox: Outbox): void {
-  app.get('/outbox', (request, reply) => {
-    if (!isLocal(request)) return reply.callNotFound();
+/** What a key is made for: the same one after a restart. */
+const PURPOSE = 'outbox';
+
+/**
+ * Where the mails are that the service would have sent. They hold codes, and no request tells whether somebody at this
+ * machine asks or a proxy for a stranger: so only those get there who have read what the start prints.
+ */
+export function outboxPath({ codes }: Pick<Service, 'codes'>): string {
+  return `/outbox?key=${codes.hash('', PURPOSE)}`;
+}
+
+export function registerOutbox(app: FastifyInstance, { codes, outbox }: Service): void {
+  app.get<{ Querystring: { key?: unknown } }>('/outbox', ({ query }, reply) => {
+    if (!codes.isCode('', PURPOSE, String(query.key))) return reply.callNotFound();
     return reply.type('text/html; charset=utf-8').header('cache-control', 'no-store').send(page(outbox.mails));
   });
   app.get('/outbox.css', (_, reply) => reply.type('text/css').send(style));

@@ -7,18 +7,26 @@ import { synced, TestClient, temporaryFolder } from './testing/client.ts';
 /** Inside the project, so that the built service finds its packages. */
 const OUTPUT = 'node_modules/.cache/korvalta-restart';
 
-async function start(dataFolder: string): Promise<{ process: ChildProcess; address: string; log: () => string }> {
+interface Started {
+  process: ChildProcess;
+  address: string;
+  outbox: string;
+  log: () => string;
+}
+
+async function start(dataFolder: string): Promise<Started> {
   const env = { ...process.env, KORVALTA_PORT: '0', KORVALTA_DATA: dataFolder, KORVALTA_PASSWORD_COST: '8' };
   const service = spawn(process.execPath, [`${OUTPUT}/main.js`], { env });
   onTestFinished(() => void service.kill('SIGKILL'));
   let log = '';
   for (const stream of [service.stdout, service.stderr]) stream.on('data', (text) => (log += text));
-  while (!log.includes('/outbox')) await Promise.race([once(service.stdout, 'data'), once(service, 'exit')]);
-  return { process: service, address: /http:\S+:\d+/.exec(log)![0], log: () => log };
+  while (!/\/outbox.*\n/.test(log)) await Promise.race([once(service.stdout, 'data'), once(service, 'exit')]);
+  const find = (address: RegExp) => address.exec(log)![0];
+  return { process: service, address: find(/http:\S+:\d+/), outbox: find(/http:\S+\/outbox\S+/), log: () => log };
 }
 
-async function codeInOutbox(address: string): Promise<string> {
-  const page = await (await fetch(`${address}/outbox`)).text();
+async function readCode({ outbox }: Started): Promise<string> {
+  const page = await (await fetch(outbox)).text();
   return /\b(\d{3})\b(?=\. )/.exec(page)![1]!;
 }
 
@@ -32,7 +40,7 @@ test('a killed service starts again with everything that it had answered, and st
   await mia.logIn('mia@example.org', 'korvalta');
   const nora = new TestClient(first.address);
   await nora.send('account', { action: 'add', email: 'nora@example.org', pw: 'abcd' });
-  const code = await codeInOutbox(first.address);
+  const code = await readCode(first);
 
   const env = { ...process.env, KORVALTA_PORT: new URL(first.address).port, KORVALTA_DATA: temporaryFolder() };
   const late = spawnSync(process.execPath, [`${OUTPUT}/main.js`], { env, encoding: 'utf8' });

@@ -47,12 +47,13 @@ export interface Settings {
 export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
   const host = env.KORVALTA_HOST ?? '127.0.0.1';
   const demonstration = env.KORVALTA_DEMO === undefined ? isLoopback(host) : env.KORVALTA_DEMO === '1';
+  const publicAddress = env.KORVALTA_ADDRESS ?? import.meta.env.VITE_PUBLIC_WEB_ADDRESS ?? '';
   // Everybody knows the demonstration's password: where others reach it, nobody in it has rights over them.
-  const isOwnDemonstration = demonstration && isLoopback(host);
+  const isOwnDemonstration = demonstration && isLoopback(host) && publicAddress === '';
   return {
     host,
     port: Number(env.KORVALTA_PORT ?? 4300),
-    publicAddress: env.KORVALTA_ADDRESS ?? import.meta.env.VITE_PUBLIC_WEB_ADDRESS ?? '',
+    publicAddress,
     dataFolder: env.KORVALTA_DATA ?? 'data',
     clientFolder: env.KORVALTA_CLIENT ?? 'dist/client',
     development: env.KORVALTA_DEV === '1',

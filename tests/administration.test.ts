@@ -51,7 +51,7 @@ test('a new public item is declined and its owner gets the reason; another is ap
 
   await mia.reload();
   await row(mia, 'panelItems', 'Lawn mower').filter({ hasText: 'Not approved' }).waitFor();
-  expect(await (await mia.request.get('/outbox')).text()).toContain('Far too loud');
+  expect(await service.readMails()).toContain('Far too loud');
 
   await ben.locator('.mainToolbar:visible').getByText('Search').click();
   await row(ben, 'panelSearch', 'Ladder').waitFor();

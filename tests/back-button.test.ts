@@ -38,7 +38,7 @@ async function openWithButton(folder: string, size: keyof typeof SIZES) {
 test.each(['phone', 'desktop'] as const)('the browser’s back button goes back step by step (%s)', async (size) => {
   const service = await Service.start();
   const { page, pressBack, look } = await openWithButton(service.folder, size);
-  await page.goto(`${service.address}/outbox`);
+  await page.goto(service.outbox);
   await page.goto(service.address);
   await logIn(page, 'anna@example.org');
   await refuseHints(page);
@@ -70,7 +70,7 @@ test.each(['phone', 'desktop'] as const)('the browser’s back button goes back 
 test('the back button asks about unsaved input and closes the question again, however often', async () => {
   const service = await Service.start();
   const { page, pressBack, look } = await openWithButton(service.folder, 'phone');
-  await page.goto(`${service.address}/outbox`);
+  await page.goto(service.outbox);
   await page.goto(service.address);
   await logIn(page, 'anna@example.org');
   await refuseHints(page);

@@ -25,6 +25,8 @@ afterAll(async () => (await browser)?.close());
 /** A service with the demonstration household and a data folder of its own; both are gone when the test ends. */
 export class Service {
   address = '';
+  /** The page with the mails, as the start prints it. */
+  outbox = '';
   private process?: ChildProcess;
   readonly folder = mkdtempSync(join(tmpdir(), 'korvalta-journey-'));
 
@@ -55,11 +57,12 @@ export class Service {
     this.process = service;
     let log = '';
     for (const stream of [service.stdout, service.stderr]) stream.on('data', (text) => (log += text));
-    while (!log.includes('/outbox')) {
+    while (!/\/outbox.*\n/.test(log)) {
       if (service.exitCode !== null) throw new Error(`The service did not start: ${log}`);
       await Promise.race([once(service.stdout, 'data'), once(service, 'exit')]);
     }
     this.address = /http:\S+:\d+/.exec(log)![0];
+    this.outbox = /http:\S+\/outbox\S+/.exec(log)![0];
   }
 
   async stop(signal: 'SIGTERM' | 'SIGKILL' = 'SIGTERM'): Promise<void> {
@@ -70,10 +73,13 @@ export class Service {
     await ended;
   }
 
+  async readMails(): Promise<string> {
+    return (await fetch(this.outbox)).text();
+  }
+
   /** The code in the newest mail. */
   async readCode(): Promise<string> {
-    const page = await (await fetch(`${this.address}/outbox`)).text();
-    return /\b(\d{3})\b(?=\. )/.exec(page)![1]!;
+    return /\b(\d{3})\b(?=\. )/.exec(await this.readMails())![1]!;
   }
 }
 

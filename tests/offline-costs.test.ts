@@ -25,7 +25,7 @@ test('a cost that the device has kept arrives once, though the answer is lost an
   const cost = { costsCode: -1, valuta: time, value: 41.5, costType: 1, info: 'Ferry', split: 'null' };
   const entry = { action: 'insert', itemCode, ...cost, offlineId: 1, insertId: 'kept', modifyTime: time };
   // While the client is closed: an open one might send it at once.
-  await mia.goto('/outbox');
+  await mia.goto(service.outbox);
   await mia.evaluate(
     ([key, kept]) => {
       const userCode = localStorage.getItem('vexa.com.app.uc');

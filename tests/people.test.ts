@@ -43,7 +43,7 @@ test('an administrator invites people to an item, and takes somebody out again',
   await chooser.waitFor({ state: 'detached' });
   await members.getByText('Invited').first().waitFor();
   await members.getByText('Omar Haddad').waitFor();
-  expect(await (await fetch(`${service.address}/outbox`)).text()).toContain('tom@example.org');
+  expect(await service.readMails()).toContain('tom@example.org');
 
   const omar = await openBrowser(service, 'tablet');
   await logIn(omar, 'omar@example.org');
@@ -114,7 +114,7 @@ test('a stranger is found, written to and invited together with others; another 
   await page.getByRole('button', { name: 'Yes' }).click();
   await chooser.waitFor({ state: 'detached' });
   for (const name of ['Leonora', 'Omar Haddad', 'Priya Raman', 'tom']) await members.getByText(name).waitFor();
-  const mails = await (await fetch(`${service.address}/outbox`)).text();
+  const mails = await service.readMails();
   for (const address of ['priya@example.net', 'tom@example.net']) expect(mails).toContain(address);
 
   const guest = await openBrowser(service, 'tablet', { path: link });

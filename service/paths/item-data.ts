@@ -191,7 +191,7 @@ function approveItem({ params, service: { db, outbox }, http }: UserCall): Answe
   const declined = items.filter((item) => settingsOf(item).isApproved !== DECLINED);
   for (const { userCode, name, itemCodePublic } of declined) {
     const { email, langCode } = getUser(db, userCode)!;
-    const address = `${publicAddress(http.request.server).replace(/\/$/, '')}/?item=${itemCodePublic}`;
+    const address = `${publicAddress(http.request.server)}/?item=${itemCodePublic}`;
     const words = [name, reason && `${reason}\n\n`, address];
     if (email) outbox.send(writeMail('declined', email, toLanguageCode(langCode) ?? 1, ...words));
   }
