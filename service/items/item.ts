@@ -2,7 +2,7 @@ import { FOR_ADMINISTRATORS, LOCKED } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
-import type { ItemSettings } from './settings.ts';
+import { type ItemSettings, readSettings } from './settings.ts';
 
 /** Something that people share, as the database keeps it. */
 export interface ItemRow {
@@ -66,8 +66,11 @@ export function getItem(db: Database, itemCode: number): ItemRow | undefined {
   return db.get<ItemRow>('SELECT * FROM items WHERE itemCode = ?', itemCode);
 }
 
+const defaults = readSettings({});
+
+/** An item that was stored before there was a setting has its default. */
 export function settingsOf(item: Pick<ItemRow, 'config'>): ItemSettings {
-  return JSON.parse(item.config);
+  return { ...defaults, ...JSON.parse(item.config) };
 }
 
 /** Who gets what the use of an item costs: the owner, unless others were chosen. */

@@ -57,6 +57,16 @@ test.each([
   expect(running.app.service.db.all(sql)).toHaveLength(expected);
 });
 
+test('an item that was stored before there were its settings reaches its members with the defaults', async () => {
+  const running = await startService();
+  const [mia, anna] = await Promise.all(['Mia', 'Anna'].map((name) => TestUser.signUp(running, name)));
+  const itemCode = await shareItem(mia!, [anna!]);
+  running.app.service.db.run("UPDATE items SET config = '{}' WHERE itemCode = ?", itemCode);
+  const tree = await anna!.startAgain();
+  const settings = Object.fromEntries(tree.items.get(itemCode)!.entry.config.map(({ name, value }) => [name, value]));
+  expect(settings).toMatchObject({ hasNotes: 1, isBookingAutoClose: 1, itemAdmins: [mia!.userCode] });
+});
+
 test('whoever is no longer an administrator hears why nothing is changed', async () => {
   const running = await startService();
   const [mia, anna] = await Promise.all(['Mia', 'Anna'].map((name) => TestUser.signUp(running, name)));
