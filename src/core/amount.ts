@@ -11,11 +11,14 @@ const CURRENCY = '(?:[A-Z]{0,2}\\p{Sc}|[A-Z]{3}|kr\\.?|zł|Kč|Fr\\.?)';
 const CURRENCY_BEFORE = new RegExp(`^([-−]?)${CURRENCY}(?=[-−\\s\\d.,])\\s*`, 'u');
 const CURRENCY_BEHIND = new RegExp(`\\s*${CURRENCY}$`, 'u');
 
+/** The sign before the dash is the decimal one, also in "1.200.-". */
+const NO_CENTS = /(\d)[.,][-–—−]{1,2}$/;
+
 /**
  * Reads an amount as people write it: "12,5", "12.5", "1.234,50", "1 234.50", "-3". The last sign that separates is the
  * decimal one, unless it stands there more than once: then it groups thousands. So does the one that isn't the decimal
  * sign of the user's device in "1,234". A sign typed twice, or once too often at the end, means nothing: "12,,5", "5.99.".
- * A text that isn't a number answers nothing.
+ * A dash stands for no cents: "3,-". A text that isn't a number answers nothing.
  */
 export function parseAmount(written: string): number | undefined {
   const plain = readTyped(written);
@@ -47,6 +50,7 @@ function readTyped(written: string): string {
     .trim()
     .replace(CURRENCY_BEFORE, '$1')
     .replace(CURRENCY_BEHIND, '')
+    .replace(NO_CENTS, '$1|00')
     .replace(/([.,])\1+/g, '$1')
     .replace(/[.,]+$/, '');
   const isGrouped = ONE_GROUP.test(typed) && !typed.includes(App.config.localDecimalSeperator);
