@@ -17,6 +17,8 @@ async function readDistance(page: Page, name: string): Promise<number> {
   return Number.parseFloat((written ?? '').replaceAll(',', ''));
 }
 
+const BILL = `${'Bridge toll 3.50\n'.repeat(15)}Ben pays: 220`;
+
 test('a trip counts for all who shared it, moves the counter on, and only its driver can change it', async () => {
   const service = await Service.start();
   const mia = await openBrowser(service);
@@ -29,6 +31,7 @@ test('a trip counts for all who shared it, moves the counter on, and only its dr
   const sheet = mia.locator('.x-sheet');
   await sheet.getByText('Anna Berger').click();
   await sheet.getByRole('button', { name: 'Done' }).click();
+  await mia.getByPlaceholder('Note').fill(BILL);
   await mia.getByRole('button', { name: 'Create' }).click();
   await mia.getByText('Meter reading: 85,670.50').waitFor();
   expect(await readDistance(mia, 'You')).toBeCloseTo(before + 15.25, 2);
@@ -40,10 +43,11 @@ test('a trip counts for all who shared it, moves the counter on, and only its dr
   await anna.getByText('Only Mia Sommer can change this entry.').waitFor();
   expect(await anna.getByRole('button', { name: 'Save' }).count()).toBe(0);
   expect(await anna.getByLabel('Distance in km').isDisabled()).toBe(true);
+  expect(await anna.getByPlaceholder('Note').inputValue()).toBe(BILL);
 
   await row(mia, 'You').click();
   await mia.locator('#panelItemMovementDetails .x-list-item', { hasText: '30.50 km' }).click();
-  await mia.getByRole('button', { name: 'Delete entry' }).click();
+  await mia.locator('.kv-button-big', { hasText: 'Delete entry' }).click();
   await mia.getByRole('button', { name: 'Yes' }).click();
   await mia.locator('#panelItemMovementDetails').waitFor();
   await mia.locator('#panelItemMovementDetails').getByRole('button', { name: 'Back' }).click();

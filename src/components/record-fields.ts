@@ -22,7 +22,7 @@ export function createInfoField(config: Config<TextAreaField>, onChange: (info: 
     maxLength: LONGEST_INFO,
     ...config,
   });
-  const report = (): void => onChange(field.getValue().slice(0, LONGEST_INFO));
+  const report = (): void => onChange(field.getValue());
   field.addListener({ keyup: report, change: report });
   return field;
 }

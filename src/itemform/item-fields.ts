@@ -42,12 +42,7 @@ export function createInfoField(
     disabled,
     value: itemObject.info ?? '',
   });
-  const write = (): void => {
-    // Line breaks make room in the field; in the item they count.
-    const written = field.getValue();
-    if (written.length > LONGEST_INFO) field.setValue(written.slice(0, LONGEST_INFO));
-    writeText(itemObject, 'info', field.getValue());
-  };
+  const write = (): void => writeText(itemObject, 'info', field.getValue());
   field.addListener({ keyup: write, change: write });
   return field;
 }

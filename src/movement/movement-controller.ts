@@ -45,8 +45,6 @@ interface ShownTrip {
   callback?: () => void;
 }
 
-const LONGEST_INFO = 256;
-
 /** The one way by which trips and motor hours are entered, changed and deleted. */
 class MovementController {
   newForm({ item }: { item: Item }): void {
@@ -72,7 +70,7 @@ class MovementController {
       splitReceiver: JSON.stringify(splitReceiver),
       split: JSON.stringify(split),
       itemCode,
-      info: info.slice(0, LONGEST_INFO),
+      info,
       serverTimeDiff: App.config.serverTimeDiff,
       ...(data.isNew()
         ? { action: 'insert', insertId }

@@ -82,6 +82,17 @@ it('line breaks of a long text leave its limit alone', async () => {
   expect(field.el.querySelector('.x-field-maxlength')?.textContent).toBe('-3');
 });
 
+it('of a pasted text a field takes as much as it has room for, whatever line breaks come behind', async () => {
+  const source = TextAreaField.create({ value: 'ab\n\ncd\nef\ngh\n\n\n\n' });
+  const field = show(TextAreaField.create({ maxLength: 5, value: '1\n\n\n2' }), source);
+  source.select();
+  await userEvent.copy();
+  field.focus();
+  field.input.setSelectionRange(1, 4);
+  await userEvent.paste();
+  expect(field.getValue()).toBe('1ab\n\nc2');
+});
+
 it('a text area grows with its text where the browser does not see to it', async () => {
   const supports = vi.spyOn(CSS, 'supports').mockReturnValue(false);
   const field = show(TextAreaField.create({ maxRows: 6 }));

@@ -18,7 +18,9 @@ export class TextAreaField extends TextField {
     // Line breaks don't count: room for them comes before they do.
     this.listen(input, 'beforeinput', ({ inputType, data, dataTransfer }) => {
       const added = inputType === 'insertLineBreak' ? '\n' : (data ?? dataTransfer?.getData('text/plain') ?? '');
-      this.makeRoom(input.value + added);
+      const { value, selectionStart, selectionEnd } = input;
+      const kept = value.slice(0, selectionStart) + value.slice(selectionEnd);
+      this.makeRoom(kept + this.fit(added, kept));
     });
     return input;
   }
@@ -40,6 +42,14 @@ export class TextAreaField extends TextField {
     const { style } = this.input;
     style.height = 'auto';
     style.height = `${this.input.scrollHeight}px`;
+  }
+
+  /** What there is room for. Line breaks behind it will never be in the field, so they make no room. */
+  private fit(added: string, kept: string): string {
+    if (this.maxLength === undefined) return added;
+    const room = this.maxLength - kept.length + countBreaks(kept);
+    const tooMuch = [...added.matchAll(/[^\r\n]/g)][Math.max(0, room)];
+    return added.slice(0, tooMuch?.index);
   }
 
   private makeRoom(text: string): void {
