@@ -10,6 +10,7 @@ import type { NumberField } from '../../toolkit/number-field.ts';
 import { TextFieldOptionUser } from '../../toolkit/option-row-user.ts';
 import { PageHeader } from './page-header.ts';
 import {
+  askForNumber,
   getCostsPerDistance,
   getCostsPerHour,
   getCurrencyField,
@@ -146,14 +147,8 @@ export class ViewItemFormCosts extends ItemSettingsPage {
       return false;
     }
     const empty = [this.perDistance, this.perHour].find((field) => field.getValue() === undefined);
-    if (!empty) return true;
-    alert({
-      title: text('item.costs.form.value.label'),
-      msg: textMarkup('item.costs.form.costsType.value.alert.missing2.text', [App.config.localDecimalSeperator]),
-      ui: 'decline',
-      showByEl: empty,
-    });
-    return false;
+    if (empty) askForNumber(empty);
+    return !empty;
   }
 }
 

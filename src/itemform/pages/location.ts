@@ -8,7 +8,7 @@ import type { NumberField } from '../../toolkit/number-field.ts';
 import type { OptionRow } from '../../toolkit/option-row.ts';
 import { SelectField } from '../../toolkit/select-field.ts';
 import { PageHeader } from './page-header.ts';
-import { createNumberField } from './price-fields.ts';
+import { askForNumber, createNumberField } from './price-fields.ts';
 import { ItemSettingsPage } from './settings-page.ts';
 
 declare module '../../base/views.ts' {
@@ -118,7 +118,11 @@ export class ViewItemFormLocation extends ItemSettingsPage {
 
   protected override mayGoBack(): boolean {
     const { item } = this;
-    if (!this.item.isOn('hasLocation') || item.getChosenPlace().length > 0) return true;
+    if (this.counter.getValue() === undefined) {
+      this.restoreReading();
+      return false;
+    }
+    if (!item.isOn('hasLocation') || item.getChosenPlace().length > 0) return true;
     const isPublic = item.getConfig('isPublic') > 0;
     alert({
       title: text('app.newItemForm.public.missing.location.title'),
@@ -126,6 +130,14 @@ export class ViewItemFormLocation extends ItemSettingsPage {
       ui: 'decline',
     });
     return false;
+  }
+
+  /** Nobody knows by heart what the meter showed, and the next trip is counted from there. */
+  private restoreReading(): void {
+    const reading = this.viewConfig.originalItem.getConfig('valueMovementCounter');
+    this.item.setConfig('valueMovementCounter', reading);
+    this.counter.setValue(reading);
+    askForNumber(this.counter, text('item.config.valueMovementCounter.label'));
   }
 }
 

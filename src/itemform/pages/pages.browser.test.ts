@@ -114,6 +114,20 @@ test('the meter can be set while trips are written down by it', () => {
   expect(input('valueCounter').disabled).toBe(true);
 });
 
+test('what the meter showed comes back when no number takes its place', () => {
+  const item = open(ViewItemFormLocation, {
+    category: 1,
+    hasMovement: 1,
+    hasMovementCounter: 1,
+    valueMovementCounter: 85640,
+  });
+  type('valueCounter', '85.700 km');
+  expect(leaves()).toBe(false);
+  expect(client.messages).toMatchObject([{ text: expect.stringContaining('Please enter a number.') }]);
+  expect([input('valueCounter').value, item.getConfig('valueMovementCounter')]).toEqual(['85640', 85640]);
+  expect(leaves()).toBe(true);
+});
+
 test.each([ViewItemFormBookings, ViewItemSettings])('the menu drops no unsaved settings: %o', (Page) => {
   const guardLeaving = vi.spyOn(lookup('screenServices'), 'guardLeaving');
   const item = open(Page as never, { hasNotes: 1 });

@@ -1,6 +1,8 @@
 import { getCurrencyFromList } from '../../components/currency-sheet.ts';
+import { alert } from '../../core/alert.ts';
+import { App } from '../../core/app.ts';
 import { AppCodes, NO_CURRENCY } from '../../core/codes.ts';
-import { text } from '../../core/texts.ts';
+import { text, textMarkup } from '../../core/texts.ts';
 import type { Item } from '../../model/item.ts';
 import { NumberField } from '../../toolkit/number-field.ts';
 import { TextFieldOption } from '../../toolkit/option-row.ts';
@@ -75,6 +77,16 @@ interface NumberSettings {
   value: number;
   hidden?: boolean;
   onChange: (price: number) => void;
+}
+
+/** Tells that a field needs a number. */
+export function askForNumber(field: NumberField, title = text('item.costs.form.value.label')): void {
+  alert({
+    title,
+    msg: textMarkup('item.costs.form.costsType.value.alert.missing2.text', [App.config.localDecimalSeperator]),
+    ui: 'decline',
+    showByEl: field,
+  });
 }
 
 /** A number that typing replaces as a whole. */
