@@ -1,5 +1,5 @@
 import { type Code, sameCode } from '../base/code.ts';
-import { dispatch, lookup, register } from '../base/registry.ts';
+import { lookup, register } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import type { TemporaryUploads } from '../components/pictures/temporary-uploads.ts';
 import { App } from '../core/app.ts';
@@ -8,7 +8,7 @@ import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import { type CostRequest, toDeleteRequest, toSaveRequest } from './cost-request.ts';
-import { isSavedOrKept, keep, tellNotKept } from './kept-costs.ts';
+import { isSavedOrKept, keep } from './kept-costs.ts';
 import { showPayOff } from './pay-off-sheet.ts';
 
 declare module '../base/registry.ts' {
@@ -65,9 +65,9 @@ class CostController {
     });
   }
 
-  private sendOrKeep({ data: { offlineId } }: CostsDetailsModel, request: CostRequest, view: CostForm): void {
-    if (offlineId || !App.config.hasConnection) {
-      const isKept = keep(request, offlineId);
+  private sendOrKeep({ data }: CostsDetailsModel, request: CostRequest, view: CostForm): void {
+    if (data.offlineId || !App.config.hasConnection) {
+      const isKept = keep(request, data);
       if (view.isLeft) return;
       if (isKept) view.leave();
       else view.setSaving(false);
@@ -82,10 +82,8 @@ class CostController {
   /** Deletes the entry as it was when the form was opened. */
   remove({ data, view }: { data: CostsDetailsModel; view: CostForm }): void {
     if (checkDemo()) return;
-    const { offlineId, action } = data.data;
-    if (offlineId || !App.config.hasConnection) {
-      const isNew = offlineId && action === 'insert';
-      if (isNew ? withdraw(offlineId) : keep(toDeleteRequest(data), offlineId)) leaveDeleted(view);
+    if (data.data.offlineId || !App.config.hasConnection) {
+      if (keep(toDeleteRequest(data), data.data)) leaveDeleted(view);
       return;
     }
     view.setDeleting(true);
@@ -114,16 +112,6 @@ function send(request: CostRequest, view: CostForm, onEnd: (isDone: boolean) => 
       if (!view.isDestroyed) onEnd(isDone);
     },
   });
-}
-
-function withdraw(offlineId: Code): boolean {
-  const isGone = dispatch({
-    controller: 'controllerOfflineStore',
-    action: 'removeCostItem',
-    offlineId: Number(offlineId),
-  });
-  if (!isGone) tellNotKept();
-  return isGone;
 }
 
 /** The row that the list was left by isn't there any more. */

@@ -28,6 +28,7 @@ const entry = (data: object): CostsDetailsModel =>
 const STORED = { costsCode: 3 };
 const RECURRING = { costsIntervalCode: 4, interval: 1 };
 const QUEUED = { offlineId: 9, action: 'insert', costsCode: -1 };
+const LATE = { ...QUEUED, valuta: '2024-03-04 12:00:00', modifyTime: '2024-03-04 23:50:00' };
 
 test.each([
   ['new, with the time of now', {}, { action: 'insert', interval: 0, insertId: 'a', valuta: '2024-03-05 14:07:09' }],
@@ -35,7 +36,7 @@ test.each([
   [
     'stored, with its own time',
     STORED,
-    { action: 'update', costsCode: 3, interval: undefined, insertId: undefined, valuta: '2024-03-05 08:00:00' },
+    { action: 'update', costsCode: 3, interval: undefined, valuta: '2024-03-05 08:00:00' },
   ],
   ['for everybody, whoever that is by then', { isForAll: true }, { split: '[1]' }],
   ['recurring', RECURRING, { action: 'update', costsIntervalCode: 4, interval: 1 }],
@@ -55,16 +56,22 @@ test.each([
   ['a payment', { costType: 2, split: [2] }, { sorter: '20_7_2024-03-05 14:07:09' }],
   ['changed', STORED, { action: 'update', costsCode: 3 }],
   ['for everybody who is there today', { isForAll: true }, { split: '[1,2,3]' }],
-  ['changed while it waits', QUEUED, { action: 'insert', offlineId: 9, costsCode: -1 }],
+  ['changed while it waits', QUEUED, { action: 'insert', offlineId: 9, insertId: 'a', costsCode: -1 }],
+  ['still of the day on which it was made', LATE, { modifyTime: '2024-03-04 23:50:00' }],
+  ['moved to another day', { ...LATE, valuta: '2024-03-05 00:00:00' }, {}],
 ])('keeps an entry that is %s until there is a connection', (_, data, expected) => {
   registerFake('TreeStore', { getItem: () => ({ getUserCodes: () => [1, 2, 3] }) });
   const cost = entry(data);
-  const queued = toQueuedEntry(toSaveRequest(cost, []), cost.data.offlineId);
+  const queued = toQueuedEntry(toSaveRequest(cost, []), cost.data);
   expect(queued).toMatchObject({ userCode: 1, modifyTime: '2024-03-05 14:07:09', ...expected });
 });
 
-test('deletes what was stored, also when a change of it waits', () => {
-  const cost = entry({ ...STORED, offlineId: 9, action: 'update' });
-  const expected = { action: 'delete', costsCode: 3, split: '[1,2]', valuta: '2024-03-05 08:00:00' };
-  expect(toQueuedEntry(toDeleteRequest(cost), 9)).toMatchObject({ ...expected, offlineId: 9 });
+test.each([
+  ['stored, also when a change of it waits, by its code', { ...STORED, action: 'update' }, 3],
+  ['new by the id under which the service may know it', QUEUED, undefined],
+])('deletes what is %s', (_, data, costsCode) => {
+  const cost = entry({ ...data, offlineId: 9 });
+  const deletion = toQueuedEntry(toDeleteRequest(cost), cost.data);
+  expect(deletion).toMatchObject({ action: 'delete', insertId: 'a', split: '[1,2]', valuta: '2024-03-05 08:00:00' });
+  expect(deletion.costsCode).toBe(costsCode);
 });

@@ -8,6 +8,9 @@ import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import type { QueuedEntry } from '../net/offline-queue.ts';
 
+/** The length of "2024-03-15". */
+const DATE = 10;
+
 /** What the service is told of a cost. */
 export type CostRequest = Omit<QueuedEntry, 'userCode' | 'sorter' | 'modifyTime' | 'offlineId' | 'isSent'>;
 
@@ -21,7 +24,7 @@ export function toSaveRequest(
   const action = getAction(cost);
   return {
     action,
-    insertId: action === 'insert' ? data.insertId : undefined,
+    insertId: data.insertId,
     valuta: writeTime(action === 'insert' ? withTimeOfDay(data.valuta as Date) : (data.valuta as Date)),
     timezone: JSON.stringify(getTimezoneInfo(data.valuta as Date)),
     value: data.value,
@@ -43,6 +46,7 @@ export function toSaveRequest(
 export function toDeleteRequest({ data }: CostsDetailsModel): CostRequest {
   return {
     action: 'delete',
+    insertId: data.insertId,
     valuta: writeTime(data.valuta as Date),
     value: data.value,
     itemCode: data.itemCode as Code,
@@ -50,25 +54,31 @@ export function toDeleteRequest({ data }: CostsDetailsModel): CostRequest {
     interval: data.interval,
     split: writeSplit(data),
     costType: data.costType,
-    ...getCode(data),
+    ...(data.action === 'insert' ? {} : getCode(data)),
   };
 }
 
+/** What an entry that was opened from the queue brings along. */
+export type OpenedEntry = Pick<Partial<CostData>, 'offlineId' | 'modifyTime'>;
+
 /** The same request, to be kept until there is a connection. Whoever joins meanwhile has no part in it. */
-export function toQueuedEntry(request: CostRequest, offlineId?: Code): QueuedEntry {
+export function toQueuedEntry(request: CostRequest, { offlineId, modifyTime }: OpenedEntry = {}): QueuedEntry {
   const { action, itemCode, valuta, interval, costType } = request;
   const members = request.split === FOR_ALL && lookup('TreeStore').getItem(itemCode)?.getUserCodes(false, true);
   const time = new Date(now());
   const kind = interval ? 30 : costType === GROUP_EXPENSE ? 10 : 20;
   // What is still to come is listed, but doesn't count yet.
   const isAhead = valuta > writeTime(time);
+  // The service asks whether an entry is dated the day on which it was made.
+  const made = offlineId && modifyTime ? writeTime(modifyTime) : '';
+  const isOfThatDay = made.startsWith(valuta.slice(0, DATE));
   return {
     ...request,
     ...(members ? { split: JSON.stringify(members) } : {}),
     ...(action === 'insert' ? { [isAhead ? 'costsIntervalCode' : 'costsCode']: -1 } : {}),
     userCode: App.config.myUserCode as Code,
     sorter: `${kind}_${itemCode}_${valuta}`,
-    modifyTime: writeTime(time),
+    modifyTime: isOfThatDay ? made : writeTime(time),
     offlineId: offlineId === undefined ? undefined : Number(offlineId),
   };
 }

@@ -4,7 +4,7 @@ import { loadTexts } from '../core/testing/texts.ts';
 import { Item } from '../model/item.ts';
 import { setRecords } from '../model/testing/records.ts';
 import type { CostRequest } from './cost-request.ts';
-import { isSavedOrKept } from './kept-costs.ts';
+import { isSavedOrKept, keep } from './kept-costs.ts';
 
 test.each([
   ['is still there', { costsCode: 5 }, 'isn’t possible any more'],
@@ -19,4 +19,14 @@ test.each([
   registerFake('controllerInstructions', { showMessages });
   expect(isSavedOrKept({ success: false }, [{ action: 'update', itemCode: 10, ...code } as CostRequest])).toBe(false);
   expect(showMessages.mock.lastCall?.[0].messages[0].text).toContain(message);
+});
+
+test('a cost that was sent without an answer and is kept now is known to be with the service, perhaps', () => {
+  const isSent: unknown[] = [];
+  registerFake('controllerOfflineStore', { addCostItem: ({ item }) => isSent.push(item.isSent) > 0 });
+  const request = { action: 'insert', itemCode: 10, valuta: '2027-03-28 12:30:00', insertId: 'ferry' } as CostRequest;
+  isSavedOrKept({ success: false, noAnswer: true }, [request]);
+  keep(request);
+  keep({ ...request, insertId: 'fuel' });
+  expect(isSent).toEqual([true, false]);
 });

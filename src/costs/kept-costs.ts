@@ -1,28 +1,32 @@
 import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
-import { tellFailure, tellNotSaved } from '../core/failures.ts';
+import { mayTryAgain, tellFailure, tellNotSaved } from '../core/failures.ts';
 import { logError } from '../core/log.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
-import { type CostRequest, toQueuedEntry } from './cost-request.ts';
+import { type CostRequest, type OpenedEntry, toQueuedEntry } from './cost-request.ts';
+
+/** What was sent under these ids got no answer: the service may have it. */
+const unanswered = new Set<string>();
 
 /** What was entered with a log-in that had ended waits for the next one. `repeat` as in `tellFailure`. */
 export function isSavedOrKept(answer: ClientAnswer, requests: readonly CostRequest[], repeat?: () => void): boolean {
   if (answer.success) return true;
   if (isLogInRefused(answer)) return requests.every((request) => keep(request));
   logError('Saving item costs failed: ', answer);
+  if (mayTryAgain(answer)) for (const { insertId } of requests) if (insertId) unanswered.add(insertId);
   const reason = requests.some(isDeleted) ? text('item.news.noDataFound.msg') : undefined;
   tellFailure(answer, { reason, tryAgain: text('item.costs.save.failed.msg'), repeat });
   return false;
 }
 
 /** Answers whether the device keeps the entry. From then on the balances count it. */
-export function keep(request: CostRequest, offlineId?: Code): boolean {
-  const item = toQueuedEntry(request, offlineId);
+export function keep(request: CostRequest, opened?: OpenedEntry): boolean {
+  const item = { ...toQueuedEntry(request, opened), isSent: unanswered.has(request.insertId ?? '') };
   const isKept = dispatch({ controller: 'controllerOfflineStore', action: 'addCostItem', item });
   if (!isKept) tellNotKept();
-  else if (!offlineId && !App.config.hasConnection) tellThatItWaits();
+  else if (!opened?.offlineId && !App.config.hasConnection) tellThatItWaits();
   return isKept;
 }
 
@@ -49,6 +53,6 @@ function isDeleted({ action, itemCode, costsCode, costsIntervalCode }: CostReque
 }
 
 /** Neither the service nor the device has it. */
-export function tellNotKept(): void {
+function tellNotKept(): void {
   tellNotSaved(text('item.costs.save.failed.msg'));
 }

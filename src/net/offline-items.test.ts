@@ -9,7 +9,7 @@ import { loadTexts } from '../core/testing/texts.ts';
 import type { Item } from '../model/item.ts';
 import { OfflineItems } from './offline-items.ts';
 import './offline-store.ts';
-import { offlineQueue, type QueuedEntry } from './offline-queue.ts';
+import { OfflineQueue, offlineQueue, type QueuedEntry } from './offline-queue.ts';
 import type { TreeRequest } from './tree.ts';
 
 const KEY = 'vexa.com.app.offlineItems';
@@ -63,6 +63,7 @@ function add(values?: Partial<QueuedEntry>): number {
   return Math.max(...offlineQueue.getAll().map(({ offlineId }) => offlineId as number));
 }
 
+const find = (offlineId: number): QueuedEntry => offlineQueue.getAll().find((entry) => entry.offlineId === offlineId)!;
 const queued = () => offlineQueue.getAll().map(({ action, info, value }) => [action, info, value]);
 
 beforeAll(() => {
@@ -123,7 +124,7 @@ it('what the service refuses is told once, or whenever it is sent by hand, and c
   expect(tell).toHaveBeenCalledTimes(2);
   const [, discard] = tell.mock.lastCall?.[0].messages.buttonConfig ?? [];
   // It was changed meanwhile: the service hasn't seen that.
-  store().addCostItem({ item: createEntry({ offlineId: refused, value: 30, info: 'Ferry' }) });
+  store().addCostItem({ item: { ...find(refused), value: 30 } });
   discard.callback();
   expect(queued()).toEqual([['insert', 'Ferry', 30]]);
   OfflineItems.syncItems();
@@ -131,16 +132,6 @@ it('what the service refuses is told once, or whenever it is sent by hand, and c
   vi.advanceTimersByTime(0);
   tell.mock.lastCall?.[0].messages.buttonConfig[1].callback();
   expect([queued(), tell.mock.calls.length]).toEqual([[], 3]);
-});
-
-it('a cost that is changed while it waits was still entered on its day', () => {
-  const offlineId = add();
-  const modifyTime = '2027-03-30 08:00:00';
-  const readTime = () => offlineQueue.getAll()[0]?.modifyTime;
-  store().addCostItem({ item: createEntry({ offlineId, info: 'Ferry', modifyTime }) });
-  expect(readTime()).toBe('2027-03-28 12:30:00');
-  store().addCostItem({ item: createEntry({ offlineId, valuta: modifyTime, modifyTime }) });
-  expect(readTime()).toBe(modifyTime);
 });
 
 it('the refused change of a cost that is gone can only be given up', () => {
@@ -173,14 +164,38 @@ it.each([
   ['stays away once it was missing: then all counts', undefined, '["info"]', undefined],
 ])('the list of what was changed in an entry that waits %s', (_, first, second, kept) => {
   const offlineId = add({ action: 'update', costsCode: 5, changedFields: first });
-  store().addCostItem({ item: createEntry({ action: 'update', costsCode: 5, offlineId, changedFields: second }) });
+  store().addCostItem({ item: { ...find(offlineId), changedFields: second } });
   expect(offlineQueue.getAll().map(({ changedFields }) => changedFields)).toEqual([kept]);
 });
 
-it('says when the device is full, and when an entry is no longer known', () => {
-  add();
-  expect(store().addCostItem({ item: createEntry({ offlineId: 99 }) })).toBe(false);
+it('an entry that is open in a form is never taken for another one, whatever another page has done meanwhile', () => {
+  const offlineId = add({ info: 'Ferry' });
+  const form = find(offlineId);
+  new OfflineQueue().drop([form]);
+  expect(add({ info: 'Fuel', value: 88 })).toBe(offlineId);
+  expect(store().addCostItem({ item: { ...form, value: 30 } })).toBe(true);
+  expect(queued()).toEqual([
+    ['insert', 'Fuel', 88],
+    ['insert', 'Ferry', 30],
+  ]);
+  expect(store().addCostItem({ item: { ...form, action: 'delete' } })).toBe(true);
+  expect(queued()).toEqual([
+    ['insert', 'Fuel', 88],
+    ['delete', 'Ferry', 20],
+  ]);
+  expect(offlineQueue.getAll()[1]?.insertId).toBe(form.insertId);
+});
+
+it('what the service never heard of is deleted without a trace', () => {
+  const ids = [add(), add({ info: 'Tolls' })];
+  expect(store().removeCostItem({ offlineId: ids[0]! })).toBe(true);
   expect(store().removeCostItem({ offlineId: 99 })).toBe(false);
+  store().addCostItem({ item: { ...find(ids[1]!), action: 'delete' } });
+  expect(queued()).toEqual([]);
+});
+
+it('says when the device is full', () => {
+  add();
   vi.stubGlobal('localStorage', new MemoryStorage(100));
   expect(store().addCostItem({ item: createEntry() })).toBe(false);
 });
@@ -204,17 +219,17 @@ it('whatever is lost on the way, the service ends up with what the user wants', 
     const save = (): void => {
       if (!form) return;
       wanted.set(form.info, 1 + random(99));
-      // The form knows nothing of how the queue recognises an entry.
-      const { insertId: _id, isSent: _sent, ...entry } = form;
+      // The form doesn't know what was sent.
+      const { isSent: _sent, ...entry } = form;
       expect(store().addCostItem({ item: { ...entry, value: wanted.get(form.info) as number } })).toBe(true);
       form = undefined;
     };
     const remove = (): void => {
       if (!form) return;
       wanted.set(form.info, 0);
-      const { offlineId = 0, action } = form;
-      if (action === 'insert') expect(store().removeCostItem({ offlineId })).toBe(true);
-      else expect(store().addCostItem({ item: { ...form, action: 'delete' } })).toBe(true);
+      const { isSent: _sent, ...entry } = form;
+      const costsCode = form.action === 'insert' ? undefined : form.costsCode;
+      expect(store().addCostItem({ item: { ...entry, costsCode, action: 'delete' } })).toBe(true);
       form = undefined;
     };
     const changeStored = (): void => {

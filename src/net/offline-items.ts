@@ -136,7 +136,7 @@ class OfflineItemsStore extends Store<OfflineItemsModel> {
     const callbacks = this.waiting ?? [];
     this.waiting = undefined;
     const done = success ? entries.filter(({ offlineId }) => successList.some((id) => sameCode(id, offlineId))) : [];
-    offlineQueue.finish(done);
+    offlineQueue.drop(done);
     this.loadItems();
     for (const callback of callbacks) callback(success);
     notify(done.map(({ itemCode }) => itemCode));

@@ -5,8 +5,6 @@ import { createInsertId } from '../core/helpers.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 
 const KEY = 'vexa.com.app.offlineItems';
-/** The length of "2024-03-15". */
-const DATE = 10;
 
 /** A cost that waits for a connection: the request of the cost form, and what the queue adds. */
 export interface QueuedEntry {
@@ -36,7 +34,7 @@ export interface QueuedEntry {
   sorter: string;
   modifyTime: string;
   offlineId?: number;
-  /** Of a new cost: under the same one the service never adds a second. */
+  /** Stays the same until the service has the entry, and under the same one it carries nothing out twice. */
   insertId?: string;
   /** The service may know the new cost already, even if its answer never came. */
   isSent?: boolean;
@@ -52,8 +50,6 @@ interface QueueEvents {
 /** The costs that the device keeps until the service has them. Each user sees only his own. */
 export class OfflineQueue extends Observable<QueueEvents> {
   private queue?: StoredQueue;
-  /** What the service has carried out since the page was opened: a form may still be open with it. */
-  private readonly done = new Map<number, QueuedEntry>();
 
   constructor() {
     super();
@@ -78,46 +74,36 @@ export class OfflineQueue extends Observable<QueueEvents> {
   }
 
   /**
-   * Queues an entry, or puts it in the place of the one with its `offlineId`. One that the service has carried out
-   * meanwhile is queued anew. Answers whether the entry is kept.
+   * Queues an entry, or puts it in the place of the one with its `insertId`. What was opened from the queue and isn't
+   * there any more was sent, perhaps by another page: it is queued anew. Answers whether the device could write that.
    */
   put(entry: QueuedEntry): boolean {
     return this.change((queue) => {
       const key = String(entry.itemCode);
       const costs = queue[key]?.costs ?? [];
-      const place = costs.findIndex(({ offlineId }) => offlineId === entry.offlineId);
-      const former = costs[place] ?? this.done.get(entry.offlineId ?? 0);
-      if (entry.offlineId && !former) return [];
-      const kept = { ...entry, isSent: former?.isSent, insertId: entry.insertId ?? former?.insertId };
-      if (kept.action === 'insert') kept.insertId ??= createInsertId();
-      if (former) kept.changedFields = joinLists(former.changedFields, entry.changedFields);
-      // The service asks whether an entry is dated the day on which it was made.
-      if (former?.valuta.slice(0, DATE) === entry.valuta.slice(0, DATE)) kept.modifyTime = former.modifyTime;
-      if (place >= 0) costs[place] = kept;
-      else costs.push({ ...kept, offlineId: this.getNextId(queue) });
+      const { insertId = createInsertId(), changedFields } = entry;
+      const place = costs.findIndex((other) => other.insertId === insertId);
+      const former = costs[place];
+      const isSent = entry.isSent || (former ? former.isSent : entry.offlineId !== undefined);
+      const kept = {
+        ...entry,
+        insertId,
+        isSent,
+        changedFields: former ? joinLists(former.changedFields, changedFields) : changedFields,
+        offlineId: former?.offlineId ?? getNextId(queue),
+      };
+      const isUnheardOf = former?.action === 'insert' && !isSent;
+      const replacement = entry.action === 'delete' && isUnheardOf ? [] : [kept];
+      costs.splice(former ? place : costs.length, 1, ...replacement);
       queue[key] = { costs };
       return [key];
     });
   }
 
-  /** The user doesn't want the entry any more. A new cost that the service may know is to be deleted there. */
+  /** The user doesn't want the entry any more. Answers whether there was one. */
   withdraw(offlineId: number): boolean {
-    return this.change((queue) => {
-      const changed: string[] = [];
-      for (const [key, { costs }] of Object.entries(queue)) {
-        const place = costs.findIndex((entry) => entry.offlineId === offlineId);
-        if (place < 0) continue;
-        const entry = costs[place] as QueuedEntry;
-        costs.splice(place, 1, ...(isKnown(entry) ? [toDeletion(entry)] : []));
-        changed.push(key);
-      }
-      const sent = this.done.get(offlineId);
-      if (changed.length > 0 || !sent || !isKnown(sent)) return changed;
-      const key = String(sent.itemCode);
-      queue[key] ??= { costs: [] };
-      queue[key].costs.push({ ...toDeletion(sent), offlineId: this.getNextId(queue) });
-      return [key];
-    });
+    const entry = this.getAll().find((kept) => kept.offlineId === offlineId);
+    return entry !== undefined && this.put(toDeletion(entry));
   }
 
   /** Answers the entries of a batch as they are kept while it is on its way. */
@@ -131,13 +117,7 @@ export class OfflineQueue extends Observable<QueueEvents> {
     return this.getAll().filter(isMeant);
   }
 
-  /** The service has carried these out. One that was changed since it was sent stays and is sent again. */
-  finish(entries: readonly QueuedEntry[]): void {
-    for (const entry of entries) this.done.set(entry.offlineId as number, entry);
-    this.drop(entries);
-  }
-
-  /** The user gives up what the service has refused, unless it was changed since. */
+  /** The service has carried these out, or the user gives them up. One that was changed since it was sent stays. */
   drop(entries: readonly QueuedEntry[]): void {
     this.removeWhere((entry) => entries.some((refused) => isSameEntry(refused, entry)));
   }
@@ -159,12 +139,6 @@ export class OfflineQueue extends Observable<QueueEvents> {
     });
   }
 
-  /** A form that is open with an entry must never meet another one under the same id. */
-  private getNextId(queue: StoredQueue): number {
-    const ids = Object.values(queue).flatMap(({ costs }) => costs.map(({ offlineId }) => offlineId ?? 0));
-    return Math.max(0, ...ids, ...this.done.keys()) + 1;
-  }
-
   /** The device holds the truth: another page may have changed it. `edit` answers the items whose entries it changes. */
   private change(edit: (queue: StoredQueue) => string[]): boolean {
     this.queue = undefined;
@@ -180,6 +154,11 @@ export function isSameEntry(first: QueuedEntry, second: QueuedEntry): boolean {
   return JSON.stringify(first) === JSON.stringify(second);
 }
 
+function getNextId(queue: StoredQueue): number {
+  const ids = Object.values(queue).flatMap(({ costs }) => costs.map(({ offlineId }) => offlineId ?? 0));
+  return Math.max(0, ...ids) + 1;
+}
+
 function joinLists(first?: string, second?: string): string | undefined {
   return first && second && JSON.stringify([...new Set([...JSON.parse(first), ...JSON.parse(second)])]);
 }
@@ -189,13 +168,10 @@ function listOwn(queue: StoredQueue): QueuedEntry[] {
   return Object.values(queue).flatMap(({ costs }) => costs.filter(({ userCode }) => sameCode(userCode, myUserCode)));
 }
 
-function isKnown({ action, isSent }: QueuedEntry): boolean {
-  return action === 'insert' && isSent === true;
-}
-
-/** By its `insertId`, since the client never heard its code. */
+/** What is new is deleted by its `insertId`, since the client never heard its code. */
 function toDeletion(entry: QueuedEntry): QueuedEntry {
-  return { ...entry, action: 'delete', costsCode: undefined, costsIntervalCode: undefined };
+  const codes = entry.action === 'insert' ? { costsCode: undefined, costsIntervalCode: undefined } : {};
+  return { ...entry, ...codes, action: 'delete' };
 }
 
 function readQueue(): StoredQueue {

@@ -13,8 +13,8 @@ declare module '../base/registry.ts' {
 /** What the device keeps of the user's data: costs that wait for a connection, and the developers' copy. */
 class ControllerOfflineStore {
   /**
-   * Queues a cost, or changes the queued one with its `offlineId`. Answers whether it is kept: false when nothing is
-   * known of that id any more, or when the device is full.
+   * Queues a cost, or changes the queued one with its `insertId`. Answers whether it is kept: false when the device is
+   * full.
    */
   addCostItem({ item }: { item: QueuedEntry }): boolean {
     const isKept = offlineQueue.put(item);
