@@ -123,6 +123,18 @@ test('what is over and open when bookings begin to close by themselves counts fr
   expect(await read()).toEqual([-5, -6]);
 });
 
+test('a use that ends seconds before everybody is quits belongs to what was settled', async () => {
+  const { db, itemCode, book, reset } = await gather();
+  await book({ fromDate: hoursFromNow(0), toDate: hoursFromNow(9) });
+  at(5);
+  vi.setSystemTime(Date.now() + 20_000);
+  await book({ shareCode: 1 }, 'endBooking');
+  vi.setSystemTime(Date.now() + 20_000);
+  await reset('booking');
+  const { periods } = new Settlement(db, itemCode).getBookingsPerPersonAsObject();
+  expect(periods.map(({ object }) => object.totalAllUsers)).toEqual([5, 0]);
+});
+
 test('a later time of a series stays in its period when it is changed', async () => {
   const { book, reset, read } = await gather();
   await book({ ...daily, interval_end: hoursFromNow(100) });

@@ -105,9 +105,21 @@ export class AllBookings {
     const resets = times.filter(({ record }) => record.data.bookingType === BALANCE_RECORD).map(({ to }) => to);
     const past = this.countPast(resets).map((run) => ({ ...run, place: times.length }));
     return [...times, ...past].sort(
-      (first, second) => first.to - second.to || second.record.data.bookingType - first.record.data.bookingType,
+      (first, second) =>
+        first.to - second.to ||
+        endedAt(first) - endedAt(second) ||
+        second.record.data.bookingType - first.record.data.bookingType,
     );
   }
+}
+
+/**
+ * Times are full minutes. Within one, a use that was ended before everybody was quits belongs to what was settled. What
+ * nobody has ended, and the later times of a series, come last.
+ */
+function endedAt({ record: { data }, index }: ListedTime): number {
+  const date = data.bookingType === BALANCE_RECORD ? data.createTime : data.closeTime;
+  return date && index === 0 && !data.isGhost ? Number(date) : Number.MAX_VALUE;
 }
 
 function hasBegun(record: ModelShares, time: number): boolean {
