@@ -172,6 +172,11 @@ export function tellMembers(db: Database, itemCode: number, rev: number): void {
   db.run(sql, rev, itemCode, rev);
 }
 
+/** Who gets what the use of an item costs is told with its members, so clients need them anew. */
+export function renewReceivers(db: Database, itemCode: number, rev: number): void {
+  db.run('UPDATE members SET rev = ? WHERE itemCode = ?', rev, itemCode);
+}
+
 /** Whether the user has come to an item since a tick, or left one. */
 export function haveMembershipsChanged(db: Database, userCode: number, since: number): boolean {
   const sql = 'SELECT 1 FROM members WHERE userCode = ? AND newsRev > ? AND rev > ? LIMIT 1';

@@ -3,7 +3,16 @@ import type { Database } from '../database.ts';
 import { leaveLaterBookings } from './booking-people.ts';
 import { endUses } from './departures.ts';
 import { introduceMembers } from './introductions.ts';
-import { getItem, getMember, isFull, type MemberRow, noteChange, settingsOf, tellMembers } from './item.ts';
+import {
+  getItem,
+  getMember,
+  isFull,
+  type MemberRow,
+  noteChange,
+  renewReceivers,
+  settingsOf,
+  tellMembers,
+} from './item.ts';
 import { endRecurringCosts } from './recurring-costs.ts';
 
 /** What brings somebody to an item. Invited and accepted from both sides, he shares it. */
@@ -123,6 +132,7 @@ export function unlinkMember(db: Database, itemCode: number, userCode: number, b
     const receivers = settings.valuePricePerReceiver.filter((receiver) => Number(receiver) !== userCode);
     const config = JSON.stringify({ ...settings, valuePricePerReceiver: receivers });
     db.run('UPDATE items SET config = ? WHERE itemCode = ?', config, itemCode);
+    if (receivers.length < settings.valuePricePerReceiver.length) renewReceivers(db, itemCode, rev);
     leaveConversation(db, itemCode, userCode);
     leaveLaterBookings(db, itemCode, userCode);
     endRecurringCosts(db, itemCode, userCode);

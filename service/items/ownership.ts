@@ -12,6 +12,7 @@ import {
   type MemberRow,
   type Membership,
   noteChange,
+  renewReceivers,
 } from './item.ts';
 import { changeAdmins, unlinkMember } from './members.ts';
 
@@ -24,8 +25,7 @@ export function switchOwner(db: Database, itemCode: number, userCode: number): v
     changeAdmins(db, itemCode, { added: [userCode] });
     const own = 'UPDATE members SET throughGroup = 0, adminThroughGroup = 0 WHERE itemCode = ? AND userCode = ?';
     db.run(own, itemCode, userCode);
-    // The receiver of what its use costs may be the owner.
-    db.run('UPDATE members SET rev = ? WHERE itemCode = ?', rev, itemCode);
+    renewReceivers(db, itemCode, rev);
     noteChange(db, itemCode, rev);
   });
 }

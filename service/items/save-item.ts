@@ -5,7 +5,7 @@ import { randomToken } from '../secrets.ts';
 import { updateClosing } from './bookings.ts';
 import { type Position, readPosition, readText, readTitle } from './input.ts';
 import { introduceMembers } from './introductions.ts';
-import { type ItemRow, type Membership, noteChange, receiversOf } from './item.ts';
+import { type ItemRow, type Membership, noteChange, receiversOf, renewReceivers } from './item.ts';
 import { type AdminChanges, changeAdmins, linkMember } from './members.ts';
 import { setPlace } from './places.ts';
 import { renewRequests } from './preview.ts';
@@ -79,6 +79,7 @@ export function changeItem(db: Database, membership: Membership, form: ItemForm,
     renewRequests(db, itemCode, before, settings);
     if (position) setPlace(db, item, member.userCode, position, settings.hasLocation === 1);
     if (settings.isBookingAutoClose !== before.isBookingAutoClose) updateClosing(db, itemCode, settings);
+    if (String(receiversOf(item, settings)) !== String(receiversOf(item, before))) renewReceivers(db, itemCode, rev);
     if (settings.isAnonymized !== before.isAnonymized) renewViews(db, itemCode, rev);
   });
 }
