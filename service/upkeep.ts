@@ -1,5 +1,5 @@
 import type { Database } from './database.ts';
-import { closeFinishedBookings } from './items/bookings.ts';
+import { closeFinishedBookings } from './items/booking-terms.ts';
 import { executeDueCosts } from './items/recurring-costs.ts';
 import { hideSilentTrips } from './items/trips.ts';
 import type { PictureKind } from './pictures.ts';

@@ -1,6 +1,6 @@
 import { BOOKED } from '../../src/model/booking.ts';
 import { type Database, seconds } from '../database.ts';
-import { continueSeries, nextOccurrence } from './booking-series.ts';
+import { changeLaterTimes } from './booking-series.ts';
 import { getItem, noteChange, presentOf, receiversOf, settingsOf } from './item.ts';
 import type { BookingRow } from './lists.ts';
 
@@ -13,23 +13,9 @@ export function leaveLaterBookings(db: Database, itemCode: number, userCode: num
   const bookings = db.all<BookingRow>(sql, itemCode, BOOKED, seconds(), userCode);
   if (bookings.length === 0) return;
   db.change((rev) => {
-    for (const booking of bookings) leaveLaterTimes(db, booking);
+    for (const booking of bookings) changeLaterTimes(db, booking, (later) => withPresentPeople(db, later));
     noteChange(db, itemCode, rev, 'shares');
   });
-}
-
-/** Of a series that has begun, what was used stays as it is, and the rest becomes a booking of its own. */
-export function leaveLaterTimes(db: Database, booking: BookingRow): void {
-  const next = booking.fromDate > seconds() ? { ...booking, index: 0 } : nextOccurrence(booking, seconds());
-  if (!next) return;
-  const rest = withPresentPeople(db, { ...booking, fromDate: next.fromDate });
-  if (rest.split === booking.split && rest.splitReceiver === booking.splitReceiver) return;
-  if (next.index > 0) {
-    continueSeries(db, rest, next);
-    return;
-  }
-  const sql = 'UPDATE bookings SET split = ?, splitReceiver = ? WHERE shareCode = ?';
-  db.run(sql, rest.split, rest.splitReceiver, booking.shareCode);
 }
 
 /**

@@ -1,6 +1,7 @@
 import { isRepeated, type Occurrence, RepeatRule } from '../../src/model/repeat-rule.ts';
-import type { Database } from '../database.ts';
+import { type Database, seconds } from '../database.ts';
 import { startOfLocalDay } from '../local-times.ts';
+import { isChanged } from './input.ts';
 import type { BookingRow } from './lists.ts';
 
 /** One time of a repeating booking; times in seconds. */
@@ -29,19 +30,6 @@ function ruleOf({ fromDate, toDate, interval, interval_end, timezone }: Series):
 export function findOccurrence(booking: BookingRow, fromDate: number): OccurrenceTime | undefined {
   const time = findNearestOccurrence(booking, fromDate);
   return time.fromDate === fromDate ? time : undefined;
-}
-
-/**
- * The series that a time belongs to. It may have been cut since a form was opened, as when somebody leaves who shared it:
- * then it goes on as a later booking.
- */
-export function findSeries(db: Database, named: BookingRow, fromDate: number | undefined): BookingRow {
-  if (fromDate === undefined || !isRepeated(named.interval) || findOccurrence(named, fromDate)) return named;
-  const sql = `SELECT * FROM bookings WHERE itemCode = ? AND userCode = ? AND bookingType = ? AND interval = ?
-    AND shareCode > ?`;
-  const { itemCode, userCode, bookingType, interval, shareCode } = named;
-  const later = db.all<BookingRow>(sql, itemCode, userCode, bookingType, interval, shareCode);
-  return later.find((series) => findOccurrence(series, fromDate)) ?? named;
 }
 
 /** The time of a booking that starts nearest to a given one: what older clients change no longer says when it was. */
@@ -101,19 +89,46 @@ export function endSeriesBefore(db: Database, { shareCode, timezone }: BookingRo
 export function cutFromSeries(db: Database, booking: BookingRow, time: OccurrenceTime): void {
   const next = nextOccurrence(booking, time.fromDate);
   endSeriesBefore(db, booking, time);
-  if (next) addRest(db, booking, next);
+  if (next) insertPart(db, startingAt(booking, next));
 }
 
-/** From one time on, a series goes on as a booking of its own: as the one that is handed over. */
-export function continueSeries(db: Database, booking: BookingRow, next: OccurrenceTime): void {
-  endSeriesBefore(db, booking, next);
-  addRest(db, booking, next);
+/** From one time on, a series goes on as a booking of its own, `part`. Answers its code. */
+export function continueSeries(db: Database, part: BookingRow, time: OccurrenceTime): number {
+  endSeriesBefore(db, part, time);
+  return insertPart(db, part);
 }
 
-function addRest(db: Database, booking: BookingRow, { fromDate, toDate }: OccurrenceTime): void {
-  const { shareCode: _, ...rest } = booking;
-  const closesAt = booking.closesAt === null && booking.closeTime === null ? null : toDate;
-  db.insert('bookings', { ...rest, fromDate, toDate, closeTime: null, closesAt });
+/** It keeps the time at which the series was made: by that the parts are known. */
+function insertPart(db: Database, { shareCode: _, ...part }: BookingRow): number {
+  return db.insert('bookings', part);
+}
+
+/** A series from one of its times on. Where it closes by itself, a time that is over has closed at its own end. */
+export function startingAt(booking: BookingRow, { fromDate, toDate }: OccurrenceTime): BookingRow {
+  const closes = booking.closesAt !== null || booking.closeTime !== null;
+  const isOver = toDate <= seconds();
+  const closing = { closeTime: closes && isOver ? toDate : null, closesAt: closes && !isOver ? toDate : null };
+  return { ...booking, fromDate, toDate, ...closing };
+}
+
+/**
+ * What has begun stays as it was. What is still to begin becomes what `change` makes of it: of a series that has begun, a
+ * booking of its own.
+ */
+export function changeLaterTimes(db: Database, booking: BookingRow, change: (later: BookingRow) => BookingRow): void {
+  const now = seconds();
+  const next = booking.fromDate > now ? { ...booking, index: 0 } : nextOccurrence(booking, now);
+  if (!next) return;
+  const later = startingAt(booking, next);
+  const changed = change(later);
+  if (!isChanged(later, changed)) return;
+  if (next.index > 0) {
+    continueSeries(db, changed, next);
+    return;
+  }
+  const { split, splitReceiver, costsPer, closesAt, shareCode } = changed;
+  const sql = 'UPDATE bookings SET split = ?, splitReceiver = ?, costsPer = ?, closesAt = ? WHERE shareCode = ?';
+  db.run(sql, split, splitReceiver, costsPer, closesAt, shareCode);
 }
 
 function toTime({ index, from, to }: Occurrence): OccurrenceTime {

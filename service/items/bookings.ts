@@ -7,21 +7,24 @@ import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import { type LocalClock, readLocalTime, startOfLocalDay } from '../local-times.ts';
 import { findConflict, isInUse } from './availability.ts';
-import { leaveLaterTimes, withPresentPeople } from './booking-people.ts';
+import { withPresentPeople } from './booking-people.ts';
 import { type BookingForm, clockFor, readPeriod } from './booking-period.ts';
 import {
+  continueSeries,
   cutFromSeries,
   endSeriesBefore,
   findNearestOccurrence,
   findOccurrence,
-  findSeries,
   type OccurrenceTime,
   startedOccurrence,
+  startingAt,
 } from './booking-series.ts';
+import { closingOf, followSettings } from './booking-terms.ts';
 import { isChanged, readChangedFields, readChoice, readSharers, readText, withStored } from './input.ts';
 import { type Membership, noteChange, receiversOf, refuseLocked } from './item.ts';
 import type { BookingRow } from './lists.ts';
-import { type ItemSettings, priceOf } from './settings.ts';
+import { changeParts, findBegunPart, findLaterParts, findSeries } from './series-parts.ts';
+import { priceOf } from './settings.ts';
 import { watchSums } from './settlement.ts';
 
 /** Books the item, and answers the booking's code. */
@@ -35,8 +38,8 @@ export function addBooking(db: Database, membership: Membership, form: BookingFo
     bookingType: readChoice(form.bookingType ?? BOOKED, [BOOKED, BLOCKED]),
     ...readPeriod(membership, form, clockFor(membership, clock)),
     ...readSharing(db, membership, form),
-    closeTime: null,
     createTime: time,
+    modifyTime: time,
   };
   if (booking.bookingType === BLOCKED && !membership.isAdmin) throw new Refused();
   if (booking.bookingType === BOOKED && !settings.isBookOnBookingNotClosedAllowed && isInUse(db, item.itemCode)) {
@@ -44,18 +47,12 @@ export function addBooking(db: Database, membership: Membership, form: BookingFo
   }
   return reportBooking(db, membership, ADDED, undefined, () => {
     if (booking.bookingType === BOOKED) noteAdded(db, 'bookings', booking.userCode);
-    return insertBooking(db, settings, booking);
+    refuseConflict(db, membership, booking);
+    const row = { ...booking, ...closingOf(membership, booking) };
+    const shareCode = db.insert('bookings', row);
+    followSettings(db, membership, { ...row, shareCode });
+    return shareCode;
   });
-}
-
-type NewBooking = Omit<BookingRow, 'shareCode' | 'closesAt' | 'modifyTime'>;
-
-function insertBooking(db: Database, settings: ItemSettings, booking: NewBooking): number {
-  refuseConflict(db, settings, booking);
-  const row = { ...booking, closesAt: closingTime(settings, booking), modifyTime: seconds() };
-  const shareCode = db.insert('bookings', row);
-  leaveLaterTimes(db, { ...row, shareCode });
-  return shareCode;
 }
 
 /** Changes a booking; of a series one time and all that follow, when the form shows one of them. */
@@ -72,40 +69,52 @@ export function changeBooking(
   const booking = form.changeMode ? findSeries(db, named, readLocalTime(form.formerDate, ownClock)) : named;
   const { shareCode } = booking;
   const time = findChangedTime(booking, form, ownClock);
-  const former = { ...booking, ...ownTimes(booking, time) };
+  const former = time.index === 0 ? booking : startingAt(booking, time);
   const hasOwnTimes = readChangedFields(form)?.every((name) => !TIMES.includes(String(name))) ?? false;
   const period = hasOwnTimes ? ownPeriod(former) : readPeriod(membership, form, ownClock, former);
+  const parts = findLaterParts(db, booking, time.fromDate);
+  // A form that was open while the series was cut says when all of it ends.
+  const isRepeatedAlike =
+    period.interval === booking.interval &&
+    [booking, ...parts.slice(-1)].some((part) => part.interval_end === period.interval_end);
+  if (isRepeatedAlike) period.interval_end = booking.interval_end;
   const stored = { info: booking.info, split: JSON.parse(booking.split) };
   const sharing = readSharing(db, membership, withStored(form, stored), booking);
-  // A booking that is moved ahead again is open again.
-  const closeTime = period.toDate > seconds() && !hasOwnTimes ? null : former.closeTime;
-  const changed = withPresentPeople(db, { ...booking, ...period, ...sharing, closeTime });
+  const changed = withPresentPeople(db, { ...former, ...period, ...sharing });
   if (!isChanged(former, changed)) return shareCode;
   refuseLocked(membership);
   refuseBegun(time, membership);
 
+  // Who says anew how long it repeats means only what the form shows.
+  const later = isRepeatedAlike ? parts : [];
   return reportBooking(db, membership, CHANGED, former, () => {
-    if (time.index > 0) {
-      endSeriesBefore(db, booking, time);
-      const { shareCode: _, closesAt: __, modifyTime: ___, ...rest } = changed;
-      return insertBooking(db, membership.settings, { ...rest, createTime: seconds() });
-    }
-    if (!hasOwnTimes) refuseConflict(db, membership.settings, changed, shareCode);
-    updateBooking(db, membership.settings, changed);
-    return shareCode;
+    const firstCode = time.index === 0 ? shareCode : continueSeries(db, changed, time);
+    const written = changeParts(former, { ...changed, shareCode: firstCode }, later);
+    const closed = written.map((part, place) => ({
+      ...part,
+      ...closingOf(membership, part, [former, ...later][place]),
+    }));
+    writeParts(db, membership, closed, isChanged(former, period));
+    return firstCode;
   });
 }
 
-function updateBooking(db: Database, settings: ItemSettings, booking: BookingRow): void {
-  const { shareCode, fromDate, toDate, interval, interval_end, timezone, split, splitReceiver, info } = booking;
-  const closesAt = closingTime(settings, booking);
+function writeParts(db: Database, membership: Membership, parts: readonly BookingRow[], areMoved: boolean): void {
+  for (const part of parts) writeBooking(db, part);
+  // Not before all have moved: none is in another's way.
+  if (areMoved) for (const part of parts) refuseConflict(db, membership, part, part.shareCode);
+  for (const part of parts) followSettings(db, membership, part);
+}
+
+function writeBooking(db: Database, booking: BookingRow): void {
+  const { shareCode, fromDate, toDate, interval, interval_end, split, splitReceiver, info, closeTime, closesAt } =
+    booking;
   db.run(
-    `UPDATE bookings SET fromDate = ?, toDate = ?, interval = ?, interval_end = ?, timezone = ?, split = ?,
-      splitReceiver = ?, info = ?, closeTime = ?, closesAt = ?, modifyTime = ? WHERE shareCode = ?`,
-    ...[fromDate, toDate, interval, interval_end, timezone, split, splitReceiver, info],
-    ...[booking.closeTime, closesAt, seconds(), shareCode],
+    `UPDATE bookings SET fromDate = ?, toDate = ?, interval = ?, interval_end = ?, split = ?, splitReceiver = ?,
+      info = ?, closeTime = ?, closesAt = ?, modifyTime = ? WHERE shareCode = ?`,
+    ...[fromDate, toDate, interval, interval_end, split, splitReceiver],
+    ...[info, closeTime, closesAt, seconds(), shareCode],
   );
-  leaveLaterTimes(db, { ...booking, closesAt });
 }
 
 /** When a booking is and how it repeats is changed as a whole. */
@@ -123,12 +132,6 @@ function findChangedTime(booking: BookingRow, form: BookingForm, clock: LocalClo
   const time = former === undefined ? findNearestOccurrence(booking, wanted) : findOccurrence(booking, former);
   if (!time) throw new Refused();
   return time;
-}
-
-/** A series is closed once. Each later time has counted since its own end. */
-function ownTimes({ closeTime }: BookingRow, { index, fromDate, toDate }: OccurrenceTime) {
-  const isOver = closeTime !== null && toDate <= seconds();
-  return { fromDate, toDate, closeTime: index === 0 ? closeTime : isOver ? toDate : null };
 }
 
 /** Deletes a booking. One that is gone already stays as it is, and so does a series without the time that is meant. */
@@ -149,20 +152,22 @@ export function removeBooking(
   const time = isOne ? findOccurrence(booking, fromDate) : { ...booking, index: 0 };
   if (!time) return;
   refuseBegun(time, membership);
+  const later = mode === AND_LATER ? findLaterParts(db, booking, time.fromDate) : [];
   const removed = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
   reportBooking(db, membership, DELETED, undefined, () => {
     if (mode === ONLY_THIS) cutFromSeries(db, booking, time);
     else endSeriesBefore(db, booking, time);
+    for (const part of later) endSeriesBefore(db, part, { ...part, index: 0 });
     return removed;
   });
 }
 
 /** Ends the use of the item: now or, when it's over already, when it was. Of a series it's the time that is running. */
 export function endBooking(db: Database, membership: Membership, shareCode: number): number {
-  const booking = getBooking(db, membership, shareCode);
+  const now = thisMinute();
+  const booking = findBegunPart(db, getBooking(db, membership, shareCode), now);
   const { member, isAdmin, settings } = membership;
   if (booking.bookingType !== BOOKED || (booking.userCode !== member.userCode && !isAdmin)) throw new Refused();
-  const now = thisMinute();
   const time = startedOccurrence(booking, now);
   if (!time) throw new Refused();
   // Asked for a second time, since the first answer was lost.
@@ -188,30 +193,6 @@ export function thisMinute(): number {
   return Math.floor(seconds() / 60) * 60;
 }
 
-/** Whether finished bookings close by themselves has changed. */
-export function updateClosing(db: Database, itemCode: number, settings: ItemSettings): void {
-  const sql = `UPDATE bookings SET closesAt = iif(?, max(toDate, ?), NULL)
-    WHERE itemCode = ? AND bookingType = ? AND closeTime IS NULL`;
-  db.run(sql, settings.isBookingAutoClose, seconds(), itemCode, BOOKED);
-}
-
-/** Closes what is over, in items where that happens by itself. */
-export function closeFinishedBookings(db: Database): void {
-  const over = db.all<BookingRow>('SELECT * FROM bookings WHERE closesAt <= ? ORDER BY closesAt', seconds());
-  for (const { shareCode, itemCode, userCode, closesAt, costsPer } of over) {
-    db.change((rev) => {
-      // Only what costs something is worth a message.
-      const changes = costsPer > 0 ? watchSums(db, itemCode) : undefined;
-      db.run('UPDATE bookings SET closeTime = closesAt, closesAt = NULL WHERE shareCode = ?', shareCode);
-      noteChange(db, itemCode, rev, 'shares');
-      const booking = db.get<BookingRow>('SELECT * FROM bookings WHERE shareCode = ?', shareCode)!;
-      if (!changes) return;
-      const { balance, hours } = changes();
-      postEvent(db, itemCode, userCode, bookingCard({ status: FINISHED, balance }, hours, booking), closesAt!);
-    });
-  }
-}
-
 export function hasBooking(db: Database, itemCode: number, shareCode: number): boolean {
   return db.get('SELECT 1 FROM bookings WHERE shareCode = ? AND itemCode = ?', shareCode, itemCode) !== undefined;
 }
@@ -230,7 +211,7 @@ function refuseBegun({ fromDate }: OccurrenceTime, { isAnonymized }: Membership)
 
 function refuseConflict(
   db: Database,
-  settings: ItemSettings,
+  { settings }: Membership,
   booking: Parameters<typeof findConflict>[1],
   ownCode?: number,
 ): void {
@@ -249,15 +230,6 @@ function readSharing(db: Database, { item, settings, member }: Membership, form:
     splitReceiver: before?.splitReceiver ?? JSON.stringify(isBlocked ? [] : receiversOf(item, settings)),
     costsPer: before?.costsPer ?? (isBlocked ? 0 : priceOf(settings, 'valuePricePerHour')),
   };
-}
-
-/**
- * When a booking closes by itself. It counts from then on, so that isn't before now: what everybody was quits of already
- * would never be paid.
- */
-function closingTime(settings: ItemSettings, booking: Pick<BookingRow, 'bookingType' | 'toDate' | 'closeTime'>) {
-  const closes = settings.isBookingAutoClose && booking.bookingType === BOOKED && booking.closeTime === null;
-  return closes ? Math.max(booking.toDate, seconds()) : null;
 }
 
 /** Makes a change and lets the members hear of it. `write` answers the booking's code, or the booking when it's gone. */

@@ -2,7 +2,7 @@ import type { User } from '../accounts.ts';
 import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import { randomToken } from '../secrets.ts';
-import { updateClosing } from './bookings.ts';
+import { updateClosing } from './booking-terms.ts';
 import { type Position, readPosition, readText, readTitle } from './input.ts';
 import { introduceMembers } from './introductions.ts';
 import { type ItemRow, type Membership, noteChange, receiversOf, renewReceivers } from './item.ts';
@@ -78,7 +78,7 @@ export function changeItem(db: Database, membership: Membership, form: ItemForm,
     noteChange(db, itemCode, rev);
     renewRequests(db, itemCode, before, settings);
     if (position) setPlace(db, item, member.userCode, position, settings.hasLocation === 1);
-    if (settings.isBookingAutoClose !== before.isBookingAutoClose) updateClosing(db, itemCode, settings);
+    updateClosing(db, item, before, settings);
     if (String(receiversOf(item, settings)) !== String(receiversOf(item, before))) renewReceivers(db, itemCode, rev);
     if (settings.isAnonymized !== before.isAnonymized) renewViews(db, itemCode, rev);
   });

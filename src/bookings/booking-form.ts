@@ -334,12 +334,10 @@ export class FormShare extends RecordForm {
   private checkConflicts(): boolean {
     if (this.isList || this.hasManyItems || this.isReadOnly) return true;
     if (!this.isNew && this.booking.isAtSameTimes(this.opened)) return true;
-    const { interval, fromDate, toDate, interval_end, shareCode } = this.booking.data;
-    const { store } = this.getItem().shares;
-    const { blocked } = store.checkAvailability(interval, fromDate as Date, toDate as Date, interval_end, shareCode);
-    if (blocked.length === 0) return true;
+    const data = this.getItem().shares.store.findInTheWay(this.booking, this.opened);
+    if (data.length === 0) return true;
     const showByEl = this.repeat.interval.hidden ? this.fromDate : this.repeat.interval;
-    dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data: blocked, showByEl });
+    dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data, showByEl });
     return false;
   }
 

@@ -269,6 +269,21 @@ describe('says what stands in the way of a period', () => {
     expect(writeAll(check().free)).toEqual(['0: 20 10:00 - 20 12:00']);
   });
 
+  test('not what a series goes on as after a gap, as long as that moves along', () => {
+    const made = { interval: DAILY, createTime: june('01 00:00:00') };
+    const data = [
+      booking(1, '16 08:00', '16 10:00', { ...made, interval_end: june('20 00:00') }),
+      booking(2, '21 08:00', '21 10:00', made),
+      booking(3, '25 10:00', '25 11:00'),
+    ];
+    const store = new ItemStoreBooking({ data });
+    const opened = store.getBooking(1)!;
+    const find = (change: object) => store.findInTheWay(opened.copy(change), opened).map(({ data }) => data.shareCode);
+    const late = { fromDate: at('16 09:00'), toDate: at('16 11:00') };
+    expect(find(late)).toEqual([]);
+    expect(find({ ...late, interval_end: undefined })).toEqual([2, 3]);
+  });
+
   test('two series by one clock that never meet, not even in the night of the clock change', () => {
     const data = [booking(1, '03 02:30', '03 03:00', { interval: DAILY, timezone: 'Europe/Berlin' })];
     const store = new ItemStoreBooking({ data });

@@ -8,6 +8,10 @@ import { BLOCKED, ModelShares } from './booking.ts';
 import { type Availability, findConflicts } from './booking-conflicts.ts';
 import { BookingTimeline, isOrdinary, type Placed } from './booking-timeline.ts';
 import { ItemStore, type ItemStoreConfig } from './item-store.ts';
+import { isRepeated } from './repeat-rule.ts';
+
+/** What the bookings have in common as which a series goes on. */
+const SAME_IN_PARTS = ['userCode', 'interval', 'createTime'] as const;
 
 export type BookingFilter = (record: ModelShares) => boolean;
 
@@ -115,6 +119,24 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
   ): Availability {
     const wanted = { interval, fromDate, toDate, interval_end: interval_end ?? undefined };
     return findConflicts(this.timeline, wanted, ignoredCode, expand);
+  }
+
+  /**
+   * What stands in the way of a changed booking. A series that was cut, because a time was deleted or something has
+   * changed, goes on as further bookings, which move along unless it repeats in another way now.
+   */
+  findInTheWay(changed: ModelShares, opened: ModelShares): ModelShares[] {
+    const { interval, fromDate, toDate, interval_end, shareCode } = changed.data;
+    const { blocked } = this.checkAvailability(interval, fromDate as Date, toDate as Date, interval_end, shareCode);
+    const series = this.getBooking(shareCode)?.data;
+    const differences = changed.getDifferences(opened);
+    if (!series || differences.includes('interval') || differences.includes('interval_end')) return blocked;
+    const after = Number(opened.data.fromDate);
+    return blocked.filter(({ data }) => {
+      const other = this.getBooking(data.shareCode)?.data;
+      const isLater = isRepeated(other?.interval ?? 0) && Number(other?.fromDate) > after;
+      return !isLater || !SAME_IN_PARTS.every((name) => String(other?.[name]) === String(series[name]));
+    });
   }
 
   /** The booking that runs now or comes next, of one member or of anybody. */

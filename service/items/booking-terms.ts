@@ -1,0 +1,128 @@
+import { BOOKED } from '../../src/model/booking.ts';
+import { isRepeated } from '../../src/model/repeat-rule.ts';
+import { bookingCard, FINISHED } from '../chat/cards.ts';
+import { postEvent } from '../chat/post.ts';
+import { type Database, seconds } from '../database.ts';
+import { withPresentPeople } from './booking-people.ts';
+import { changeLaterTimes } from './booking-series.ts';
+import { getMember, type ItemRow, type Membership, noteChange, receiversOf } from './item.ts';
+import type { BookingRow } from './lists.ts';
+import { findLaterParts } from './series-parts.ts';
+import { type ItemSettings, priceOf } from './settings.ts';
+import { watchSums } from './settlement.ts';
+
+/** What the item's settings mean for a booking: whether it counts by itself once it's over, its price and who gets that. */
+
+/** Who books, in an item with these settings. */
+type Booker = Pick<Membership, 'settings' | 'isAdmin'>;
+
+/** Whether he can use the item, and cancel. */
+function canBook({ settings, isAdmin }: Booker): boolean {
+  return settings.hasBookings === 1 && (settings.isLocked === 0 || isAdmin);
+}
+
+/**
+ * When a booking closes by itself. What doesn't close costs nothing: nobody pays for what he can neither use nor cancel.
+ * It counts from then on, so that isn't before now: what everybody was quits of already would never be paid.
+ */
+function closesBy({ bookingType, toDate }: Pick<BookingRow, 'bookingType' | 'toDate'>, booker: Booker): number | null {
+  const closes = bookingType === BOOKED && booker.settings.isBookingAutoClose === 1 && canBook(booker);
+  return closes ? Math.max(toDate, seconds()) : null;
+}
+
+/** When a booking that is new or changed has closed or will do so. One that is moved ahead of now is open again. */
+export function closingOf(
+  booker: Booker,
+  booking: Pick<BookingRow, 'bookingType' | 'fromDate' | 'toDate'>,
+  former?: BookingRow,
+): Pick<BookingRow, 'closeTime' | 'closesAt'> {
+  const isKept = former?.fromDate === booking.fromDate && former.toDate === booking.toDate;
+  const isOver = booking.toDate <= seconds();
+  if (former && (isKept || (isOver && (former.closeTime !== null || hasStayedFree(former))))) {
+    return { closeTime: former.closeTime, closesAt: isKept ? former.closesAt : null };
+  }
+  return { closeTime: null, closesAt: closesBy(booking, booker) };
+}
+
+/** Nobody can end the past times of a series. */
+function hasStayedFree({ interval, fromDate, closeTime, closesAt }: BookingRow): boolean {
+  return interval !== 0 && fromDate <= seconds() && closeTime === null && closesAt === null;
+}
+
+/** What is still to begin is for those who are there, and closes as the item's settings say. */
+export function followSettings(db: Database, booker: Booker, booking: BookingRow): void {
+  changeLaterTimes(db, booking, (later) => ({
+    ...withPresentPeople(db, later),
+    closesAt: closesBy(later, booker),
+  }));
+}
+
+/**
+ * The settings of an item have changed. What has begun stays as it was; a time that begins from now on goes by the new
+ * ones.
+ */
+export function updateClosing(db: Database, item: ItemRow, before: ItemSettings, settings: ItemSettings): void {
+  const { itemCode } = item;
+  const prices = findNewPrices(item, before, settings);
+  const isSame = SWITCHES.every((name) => before[name] === settings[name]);
+  if (isSame && Object.keys(prices).length === 0) return;
+  const sql = 'SELECT * FROM bookings WHERE itemCode = ? AND bookingType = ? AND (interval <> 0 OR closeTime IS NULL)';
+  for (const booking of db.all<BookingRow>(sql, itemCode, BOOKED)) {
+    const isAdmin = getMember(db, itemCode, booking.userCode)?.admin === 1;
+    const booker = { settings, isAdmin };
+    // What was booked has its price. Only a series without an end would keep it for ever.
+    const terms = isEndless(db, booking) ? prices : {};
+    changeLaterTimes(db, booking, (later) => ({ ...later, ...terms, closesAt: closesBy(later, booker) }));
+    if (booking.fromDate <= seconds()) closeBegun(db, booking, { settings: before, isAdmin }, booker);
+  }
+  db.change((rev) => noteChange(db, itemCode, rev, 'shares'));
+}
+
+/** They say, beside the price, whether a booking closes by itself. */
+const SWITCHES = ['isBookingAutoClose', 'hasBookings', 'isLocked'] as const;
+
+function findNewPrices(item: ItemRow, before: ItemSettings, settings: ItemSettings): Partial<BookingRow> {
+  const [former, present] = [before, settings].map((from) => ({
+    costsPer: priceOf(from, 'valuePricePerHour'),
+    splitReceiver: JSON.stringify(receiversOf(item, from)),
+  })) as [Partial<BookingRow>, Partial<BookingRow>];
+  return Object.fromEntries(
+    Object.entries(present).filter(([name, value]) => former[name as keyof BookingRow] !== value),
+  );
+}
+
+/** Not by the end of a part: the series may go on after a gap. */
+function isEndless(db: Database, booking: BookingRow): boolean {
+  if (!isRepeated(booking.interval)) return false;
+  return [booking, ...findLaterParts(db, booking, booking.fromDate)].some((part) => part.interval_end === null);
+}
+
+/**
+ * What nobody has ended closes once that happens by itself. It's free when it began while its user couldn't use the item.
+ * The past times of a series aren't caught up with in any case: nobody could end them.
+ */
+function closeBegun(db: Database, booking: BookingRow, before: Booker, booker: Booker): void {
+  const { shareCode, interval, toDate, costsPer, closeTime, closesAt } = booking;
+  const couldBook = canBook(before);
+  if (closeTime !== null || closesAt !== null || booker.settings.isBookingAutoClose === 0) return;
+  if (!couldBook && !canBook(booker)) return;
+  const sql = 'UPDATE bookings SET costsPer = ?, closesAt = ? WHERE shareCode = ?';
+  db.run(sql, couldBook ? costsPer : 0, isRepeated(interval) ? null : Math.max(toDate, seconds()), shareCode);
+}
+
+/** Closes what is over, in items where that happens by itself. */
+export function closeFinishedBookings(db: Database): void {
+  const over = db.all<BookingRow>('SELECT * FROM bookings WHERE closesAt <= ? ORDER BY closesAt', seconds());
+  for (const { shareCode, itemCode, userCode, closesAt, costsPer } of over) {
+    db.change((rev) => {
+      // Only what costs something is worth a message.
+      const changes = costsPer > 0 ? watchSums(db, itemCode) : undefined;
+      db.run('UPDATE bookings SET closeTime = closesAt, closesAt = NULL WHERE shareCode = ?', shareCode);
+      noteChange(db, itemCode, rev, 'shares');
+      const booking = db.get<BookingRow>('SELECT * FROM bookings WHERE shareCode = ?', shareCode)!;
+      if (!changes) return;
+      const { balance, hours } = changes();
+      postEvent(db, itemCode, userCode, bookingCard({ status: FINISHED, balance }, hours, booking), closesAt!);
+    });
+  }
+}

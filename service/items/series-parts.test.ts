@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startService, TestUser } from '../testing/client.ts';
+import { booking, itemForm, shareItem } from '../testing/items.ts';
+import { begunOccurrences } from './booking-series.ts';
+import type { BookingRow } from './lists.ts';
+
+const JANUARY = Date.UTC(2031, 0, 1);
+const DAY = 24 * 60 * 60 * 1000;
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: JANUARY + DAY / 2 }));
+afterEach(() => void vi.useRealTimers());
+
+const on = (day: number, hour = 0): string =>
+  `2031-01-${String(day).padStart(2, '0')} ${String(hour).padStart(2, '0')}:00`;
+const daily = { interval: 11, interval_end: on(9) };
+
+/** Ben has booked the mornings of the 2nd to the 8th, for Clara and himself. */
+async function share() {
+  const running = await startService();
+  const { db } = running.app.service;
+  const people: TestUser[] = [];
+  for (const name of ['Ann', 'Ben', 'Clara']) people.push(await TestUser.signUp(running, name));
+  const [ann, ben, clara] = people as [TestUser, TestUser, TestUser];
+  const itemCode = await shareItem(ann, [ben, clara]);
+  const ask = (action: string, entry: object) => ben.ask('calendarData', booking(action, itemCode, entry));
+  const split = [ben.userCode, clara.userCode];
+  await ask('insert', { fromDate: on(2, 9), toDate: on(2, 11), ...daily, split });
+  return {
+    ...{ db, ann, ben, clara, itemCode, ask },
+    /** Each of the times, as day, hours, price and note. */
+    times(): string[] {
+      const rows = db.all<BookingRow>('SELECT * FROM bookings');
+      const times = rows.flatMap((row) =>
+        begunOccurrences(row, JANUARY / 1000 + 60 * 86400).map(({ fromDate, toDate }) => ({ fromDate, toDate, row })),
+      );
+      const hour = (time: number): number => new Date(time * 1000).getUTCHours();
+      return times
+        .sort((first, second) => first.fromDate - second.fromDate)
+        .map(({ fromDate, toDate, row: { costsPer, info } }) => {
+          return `${new Date(fromDate * 1000).getUTCDate()}: ${hour(fromDate)}-${hour(toDate)} for ${costsPer}${info}`;
+        });
+    },
+  };
+}
+
+type Shared = Awaited<ReturnType<typeof share>>;
+/** What a form sends that was opened for one of the mornings, also one that is a booking of its own by now. */
+const opened = (day: number, entry: object) => ({
+  ...{ shareCode: 1, interval: 11, interval_end: on(9), fromDate: on(day, 9), toDate: on(day, 11) },
+  ...entry,
+});
+
+const MORNINGS = [2, 3, 4, 5, 6, 7, 8];
+const cuts: [string, (all: Shared) => Promise<unknown>, (day: number) => string | undefined][] = [
+  [
+    'one of its times was deleted',
+    ({ ask }) => ask('delete', opened(5, { deleteMode: 2 })),
+    (day) => (day === 5 ? undefined : '2'),
+  ],
+  [
+    'its note was changed from a time on',
+    ({ ask }) => ask('update', opened(5, { info: ' Tools', changeMode: 11, formerDate: on(5, 9) })),
+    (day) => (day < 5 ? '2' : '2 Tools'),
+  ],
+  [
+    'somebody who shared it has left',
+    async ({ clara, itemCode }) => {
+      vi.setSystemTime(JANUARY + 4.5 * DAY);
+      await clara.ask('itemUserData', { action: 'delete', itemCode });
+    },
+    () => '2',
+  ],
+  [
+    'the van was locked for a while',
+    async ({ ann, itemCode }) => {
+      vi.setSystemTime(JANUARY + 4.5 * DAY);
+      await ann.ask('itemData', itemForm(ann, itemCode, { isLocked: 1 }));
+      await ann.ask('itemData', itemForm(ann, itemCode, { isLocked: 0 }));
+    },
+    () => '2',
+  ],
+];
+
+test.each(cuts)('"this and all later" means all of a series, also when %s', async (_, cut, describe) => {
+  const all = await share();
+  const { ask, times, db } = all;
+  const other = { fromDate: on(3, 11), toDate: on(3, 12), interval: 11 };
+  await ask('insert', other);
+  await cut(all);
+  expect(db.all('SELECT 1 FROM bookings').length, 'it stands as several bookings').toBeGreaterThan(2);
+  const list = (from: number, hours: string) =>
+    MORNINGS.filter((day) => describe(day)).map((day) => `${day}: ${day < from ? '9-11' : hours} for ${describe(day)}`);
+  const own = () => times().filter((time) => !time.includes('11-12'));
+  expect(own()).toEqual(list(9, ''));
+
+  const change = opened(3, { fromDate: on(3, 8), toDate: on(3, 10), changeMode: 11, formerDate: on(3, 9) });
+  expect(await ask('update', change)).toMatchObject({ success: true });
+  expect(own()).toEqual(list(3, '8-10'));
+  expect(await ask('delete', opened(4, { fromDate: on(4, 8), deleteMode: 1 }))).toMatchObject({ success: true });
+  expect(own()).toEqual(list(3, '8-10').slice(0, 2));
+  expect(times()).toContain('20: 11-12 for 2');
+});

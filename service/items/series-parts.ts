@@ -1,0 +1,75 @@
+import { isRepeated } from '../../src/model/repeat-rule.ts';
+import { clockOf } from '../../src/model/wall-clock.ts';
+import { DAY, type Database } from '../database.ts';
+import { startOfLocalDay } from '../local-times.ts';
+import { findOccurrence } from './booking-series.ts';
+import type { BookingRow } from './lists.ts';
+
+/**
+ * A series that was cut, because a time was deleted or later ones have changed, stands as several bookings. Who changes or
+ * deletes "all later" means all of them.
+ */
+
+/**
+ * The series that a time belongs to. It may have been cut since a form was opened, as when somebody leaves who shared it:
+ * then it goes on as a later booking.
+ */
+export function findSeries(db: Database, named: BookingRow, fromDate: number | undefined): BookingRow {
+  if (fromDate === undefined || !isRepeated(named.interval) || findOccurrence(named, fromDate)) return named;
+  const sql = `SELECT * FROM bookings WHERE itemCode = ? AND userCode = ? AND bookingType = ? AND interval = ?
+    AND shareCode > ?`;
+  const { itemCode, userCode, bookingType, interval, shareCode } = named;
+  const later = db.all<BookingRow>(sql, itemCode, userCode, bookingType, interval, shareCode);
+  return later.find((series) => findOccurrence(series, fromDate)) ?? named;
+}
+
+/**
+ * The bookings as which a series goes on after a time, in their order: it was cut where a time was deleted or something
+ * has changed. They were made together with it and begin when it would come, too, had it no end.
+ */
+export function findLaterParts(db: Database, series: BookingRow, after: number): BookingRow[] {
+  if (!isRepeated(series.interval)) return [];
+  const sql = `SELECT * FROM bookings WHERE itemCode = ? AND userCode = ? AND bookingType = ? AND interval = ?
+    AND createTime = ? AND shareCode <> ? AND fromDate > ? ORDER BY fromDate`;
+  const { itemCode, userCode, bookingType, interval, createTime, shareCode } = series;
+  const later = db.all<BookingRow>(sql, itemCode, userCode, bookingType, interval, createTime, shareCode, after);
+  const endless = { ...series, interval_end: null };
+  return later.filter(({ fromDate }) => findOccurrence(endless, fromDate));
+}
+
+/** The part that has begun last: whoever ends it may still know the series by its former code. */
+export function findBegunPart(db: Database, series: BookingRow, now: number): BookingRow {
+  return findLaterParts(db, series, series.fromDate).findLast(({ fromDate }) => fromDate <= now) ?? series;
+}
+
+/**
+ * What a change of one time means for the parts in which its series goes on: they move by as much on the clock, with the
+ * gaps between them, and take over what else was changed. Answers all of them, the changed one first.
+ */
+export function changeParts(former: BookingRow, changed: BookingRow, later: readonly BookingRow[]): BookingRow[] {
+  const clock = clockOf(changed.timezone);
+  const read = ({ fromDate, toDate }: BookingRow) => {
+    const { from, to } = clock.readSpan(fromDate * 1000, toDate * 1000);
+    return { from, length: to - from, day: Math.floor(from / 1000 / DAY) };
+  };
+  const was = read(former);
+  const is = read(changed);
+  const changeAlike = (part: BookingRow): BookingRow => {
+    const own = read(part);
+    const from = own.from + is.from - was.from;
+    const length = own.length === was.length ? is.length : own.length;
+    return {
+      ...part,
+      fromDate: clock.instantOf(from) / 1000,
+      toDate: clock.instantOf(from + length) / 1000,
+      info: changed.info === former.info ? part.info : changed.info,
+      split: changed.split === former.split ? part.split : changed.split,
+    };
+  };
+  const parts = [changed, ...later.map(changeAlike)];
+  return parts.map((part, place) => {
+    // Where a part ends there is a gap; the last one ends where its user has said.
+    if (place === later.length || part.interval_end === null) return part;
+    return { ...part, interval_end: startOfLocalDay(part.interval_end, part.timezone, is.day - was.day) };
+  });
+}
