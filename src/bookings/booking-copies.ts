@@ -7,21 +7,15 @@ import type { Item } from '../model/item.ts';
 import { isRepeated } from '../model/repeat-rule.ts';
 import { isFreeTime } from './free-time.ts';
 
-/** A record that a form can change, with everything that a new booking begins with. */
-export function copyForForm(
-  source: ModelShares | Partial<BookingData>,
-  item: Item | undefined,
-  isBooking24h: boolean,
-): ModelShares {
+/** A record that a form can change. What a new booking costs is said by `followItem`. */
+export function copyForForm(source: ModelShares | Partial<BookingData>): ModelShares {
   const data = source instanceof ModelShares ? source.data : source;
   const { myUserCode } = App.config;
   const isNew = !data.shareCode;
-  const times = [data.fromDate as Date, data.toDate as Date] as const;
-  const [fromDate, toDate] = isNew && isBooking24h ? getWholeDays(...times) : times;
   return new ModelShares({
     shareCode: data.shareCode,
-    fromDate,
-    toDate,
+    fromDate: data.fromDate,
+    toDate: data.toDate,
     closeTime: data.closeTime,
     interval: data.interval,
     interval_end: data.interval_end,
@@ -30,18 +24,48 @@ export function copyForForm(
     isGhost: (!isNew && isRepeated(data.interval ?? 0)) || undefined,
     timezone: data.timezone,
     dayZone: data.dayZone,
-    shownZone: data.shownZone || (isNew && isBooking24h ? deviceZone() : undefined),
+    shownZone: data.shownZone,
     userCode: isNew || isFreeTime(data) ? myUserCode : data.userCode,
     bookingType: data.bookingType,
-    // What is booked keeps the price that it was booked at.
-    costsPer: isNew ? getPrice(data, item) : data.costsPer,
-    splitReceiver: [...(data.splitReceiver ?? item?.getMovementCostReceiver() ?? [])],
+    costsPer: data.costsPer,
+    splitReceiver: [...(data.splitReceiver ?? [])],
     split: data.split?.length ? [...data.split] : [myUserCode as Code],
   });
 }
 
-function getPrice({ bookingType }: Partial<BookingData>, item?: Item): number {
-  return bookingType === BLOCKED ? 0 : (item?.getConfig('valuePricePerHour', true) ?? 0);
+/**
+ * A new booking costs what its item costs now, and takes up whole days where it's booked by them: both can change while
+ * the form is open. What is booked keeps its price. For several items there is no price.
+ */
+export function followItem(booking: ModelShares, item: Item | undefined, isBooking24h: boolean): void {
+  if (!booking.isNew()) return;
+  const isBlocked = booking.data.bookingType === BLOCKED;
+  booking.set({
+    ...getPeriod(booking, isBooking24h),
+    shownZone: isBooking24h ? booking.data.shownZone || deviceZone() : undefined,
+    costsPer: isBlocked ? 0 : (item?.getConfig('valuePricePerHour', true) ?? 0),
+    splitReceiver: item?.getMovementCostReceiver() ?? [],
+  });
+  booking.setSplitExplaination();
+}
+
+type Hours = readonly [from: Date, to: Date];
+
+/** What was chosen by the hour before it became whole days. It comes back when that was switched on by mistake. */
+const chosenHours = new WeakMap<ModelShares, Hours>();
+
+function getPeriod(booking: ModelShares, isBooking24h: boolean): Pick<BookingData, 'fromDate' | 'toDate'> {
+  const period: Hours = [booking.data.fromDate as Date, booking.data.toDate as Date];
+  const days = getWholeDays(...period);
+  const hours = chosenHours.get(booking);
+  if (isBooking24h && !isSame(days, period)) chosenHours.set(booking, period);
+  const isBack = !isBooking24h && hours && isSame(getWholeDays(...hours), period);
+  const [fromDate, toDate] = isBooking24h ? days : isBack ? hours : period;
+  return { fromDate, toDate };
+}
+
+function isSame(period: Hours, other: Hours): boolean {
+  return period.every((date, index) => Number(date) === Number(other[index]));
 }
 
 /** What is paid for. */

@@ -1,10 +1,12 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { flyTo } from '../base/testing/fly-to.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
+import { ModelShares } from '../model/booking.ts';
 import { Item } from '../model/item.ts';
 import { setRecords } from '../model/testing/records.ts';
-import { client, press, showScreen } from '../toolkit/testing/screen.ts';
+import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { FormShare } from './booking-form.ts';
 
 const ME = 1;
@@ -62,4 +64,80 @@ test('a change of a series is asked for and names the time that was opened, also
   const { params, serverParams } = saveBooking.mock.lastCall![0];
   expect(params).toMatchObject({ internalMode: 11, compareShare: { data: { fromDate: opened.data.fromDate } } });
   expect(serverParams.insertId).toBeTruthy();
+});
+
+describe('while the form is open', () => {
+  const SETTINGS = { hasBookings: 1, hasPricePer: 1, valuePricePerHour: 10 };
+  let items: Item[];
+  let form: FormShare;
+  let tell: (items: readonly Item[]) => void;
+
+  function open(settings: Record<string, number>[], known: object = {}): void {
+    items = settings.map((own, index) => {
+      const item = new Item({ itemCode: 5 + index, name: ['Boat', 'Flat'][index], userCode: ME });
+      for (const [name, value] of Object.entries({ ...SETTINGS, ...own })) item.setConfig(name, value, true);
+      return item;
+    });
+    const addListener = (event: string, listener: typeof tell): (() => void) => {
+      if (event === 'AppStoreItemChanged') tell = listener;
+      return () => {};
+    };
+    const getItem = (code: unknown): Item | undefined => items.find(({ itemCode }) => itemCode === code);
+    registerFake('TreeStore', { getItem, getUser: () => undefined, addListener: addListener as never });
+    const times = { fromDate: new Date('2027-03-10T09:00Z'), toDate: new Date('2027-03-11T11:00Z') };
+    const data = new ModelShares({ userCode: ME, ...times, ...known });
+    const itemObject = items.length > 1 ? items.map(({ itemCode }) => itemCode) : items[0];
+    form = showScreen(FormShare, { itemObject, data } as never);
+  }
+
+  function change(settings: Record<string, number>): void {
+    for (const [name, value] of Object.entries(settings)) items[0]!.setConfig(name, value, true);
+    tell(items);
+  }
+
+  const read = (selector: string): (string | null)[] =>
+    [...form.el.querySelectorAll(selector)].map(({ textContent }) => textContent);
+  const readTimes = (): (string | null)[] => read('.calendarpickerfield .value');
+  const readPrice = (): (string | null)[] => read('.x-form-fieldset-instructions div');
+
+  test('a new booking costs what its item costs now, and takes whole days as soon as these are booked', () => {
+    open([{}]);
+    type('info', 'To the island');
+    const hours = readTimes();
+    change({ valuePricePerHour: 100 });
+    expect(readPrice()).toEqual(['Duration: 1 day, 2 hours', 'Price: 100.00 per hour, 2,600.00 in total']);
+    change({ isBooking24h: 1 });
+    expect(readTimes()).toEqual(['10.03.2027', '11.03.2027']);
+    expect(readPrice()).toEqual(['Duration: 2 days', 'Price: 2,400.00 per day, 4,800.00 in total']);
+    change({ isBooking24h: 0 });
+    expect(readTimes(), 'it was a mistake').toEqual(hours);
+    expect(form.viewConfig.activeShare?.[0]?.data.info).toBe('To the island');
+  });
+
+  test('what is booked keeps its price and its time', () => {
+    open([{}], { shareCode: 3, costsPer: 1 });
+    change({ valuePricePerHour: 100, isBooking24h: 1 });
+    expect(readPrice()).toEqual(['Duration: 1 day, 2 hours', 'Price: 24.00 per day, 26.00 in total']);
+    expect(form.hasUnsavedValues()).toBe(false);
+  });
+
+  test('of several items, those that are booked by whole days say how long they are taken', () => {
+    open([{}, { isBooking24h: 1 }]);
+    expect(readPrice()).toEqual(['Duration: 1 day, 2 hours', 'Flat: 2 days']);
+  });
+
+  test.each([
+    [0, ['10.03.27, 10:00', '11.03.27, 12:00'], ['10.03.27, 04:00', '11.03.27, 06:00']],
+    [1, ['10.03.2027', '11.03.2027'], ['10.03.2027', '11.03.2027']],
+  ])(
+    'its user flies to New York: an hour is another one there, a day is not (%i)',
+    async (isBooking24h, here, there) => {
+      await flyTo('Europe/Berlin');
+      open([{ isBooking24h }]);
+      expect(readTimes()).toEqual(here);
+      await flyTo('America/New_York');
+      App.fireEvent('AppMinutesTicker');
+      expect(readTimes()).toEqual(there);
+    },
+  );
 });

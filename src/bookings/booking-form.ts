@@ -9,7 +9,7 @@ import { createInfoField, createSharersField } from '../components/record-fields
 import { RecordForm } from '../components/record-form.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { startOfDay } from '../core/dates.ts';
+import { getWholeDays, startOfDay } from '../core/dates.ts';
 import { tellFailure } from '../core/failures.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { writeLength } from '../core/lengths.ts';
@@ -17,6 +17,7 @@ import { formatMoney } from '../core/numbers.ts';
 import type { BookingAnswer } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { countText, replaceLanguageText, text, writeLabel } from '../core/texts.ts';
+import { readAnew, ShownZone } from '../core/time-zones.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type BookingData, type ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
@@ -25,7 +26,7 @@ import { FieldSet } from '../toolkit/field-set.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import type { TextAreaField } from '../toolkit/text-area.ts';
 import type { SaveBookingOptions } from './booking-controller.ts';
-import { copyForForm, sumHours, sumLengths } from './booking-copies.ts';
+import { copyForForm, followItem, sumHours, sumLengths } from './booking-copies.ts';
 import { endBooking } from './end-booking.ts';
 import type { Period } from './period-picker.ts';
 import { RepeatFields } from './repeat-fields.ts';
@@ -65,6 +66,8 @@ export class FormShare extends RecordForm {
   private opened!: ModelShares;
   private isList = false;
   private readonly insertId = createInsertId();
+  /** The one that the times are shown in. */
+  private readonly zone = new ShownZone();
 
   private endButton!: Button;
   private deleteButton!: Button;
@@ -112,6 +115,9 @@ export class FormShare extends RecordForm {
   protected override initComponent(): void {
     super.initComponent();
     this.readBookings();
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', (items) => {
+      if (this.bookedItems.some((item) => items.includes(item))) this.onItemChanged();
+    });
     this.addTitleBar(text(this.getTitle()));
     sendEventTracking({ page: 'shareForm' });
   }
@@ -120,23 +126,40 @@ export class FormShare extends RecordForm {
   private readBookings(): void {
     const { viewConfig } = this;
     const { data } = viewConfig;
-    const item = this.hasManyItems ? undefined : this.getItem();
-    viewConfig.activeShare ??= [data].flat().map((source) => copyForForm(source, item, this.isBooking24h));
+    viewConfig.activeShare ??= [data].flat().map(copyForForm);
     viewConfig.compareShare ??= viewConfig.activeShare[0]?.copy();
     this.bookings = viewConfig.activeShare;
     this.opened = viewConfig.compareShare as ModelShares;
     this.isList = Array.isArray(data) || this.bookings.length > 1;
+    this.followItem();
     this.keepDays();
   }
 
-  /** Whoever comes to another time zone meanwhile means the same days. Answers whether they begin at other times there. */
-  private keepDays(): boolean {
-    if (!this.isBooking24h) return false;
-    return [this.opened, ...this.bookings].filter((booking) => booking.showWholeDays()).length > 0;
+  private followItem(): void {
+    const item = this.hasManyItems ? undefined : this.getItem();
+    for (const booking of [this.opened, ...this.bookings]) followItem(booking, item, this.isBooking24h);
   }
 
+  /** Somebody has changed the price, or how the item is booked. */
+  private onItemChanged(): void {
+    this.followItem();
+    if (this.fields) this.showBookings();
+  }
+
+  /** Whoever comes to another time zone meanwhile means the same days. */
+  private keepDays(): void {
+    if (!this.isBooking24h) return;
+    for (const booking of [this.opened, ...this.bookings]) booking.showWholeDays();
+  }
+
+  /** An hour is the same moment in another time zone, where clocks show it differently. */
   override onMinutesTicker(): void {
-    if (this.keepDays() && this.fields) this.showBookings();
+    if (!this.zone.takeFormer()) return;
+    for (const { data } of [this.opened, ...this.bookings]) {
+      for (const name of ['fromDate', 'toDate', 'interval_end'] as const) data[name] &&= readAnew(data[name]);
+    }
+    this.keepDays();
+    if (this.fields) this.showBookings();
   }
 
   protected override getItemName(): string {
@@ -193,20 +216,12 @@ export class FormShare extends RecordForm {
 
   private createFields(): FieldSet {
     const { isReadOnly: disabled } = this;
-    const hasTimePicker = !this.isBooking24h;
-    const format = hasTimePicker ? App.config.formatDateTime : App.config.formatDate;
     const handler = (): void => this.choosePeriod();
-    this.fromDate = CalendarPickerField.create({ name: 'fromDate', label: text('booking.form.from'), format, handler });
-    this.toDate = CalendarPickerField.create({
-      name: 'toDate',
-      label: text('booking.form.to'),
-      format,
-      hasTimePicker,
-      handler,
-    });
+    this.fromDate = CalendarPickerField.create({ name: 'fromDate', label: text('booking.form.from'), handler });
+    this.toDate = CalendarPickerField.create({ name: 'toDate', label: text('booking.form.to'), handler });
     this.repeat = new RepeatFields({
       getBooking: () => this.booking,
-      isBooking24h: this.isBooking24h,
+      isBooking24h: () => this.isBooking24h,
       disabled,
       onChange: () => this.onRepeatChanged(),
     });
@@ -248,7 +263,11 @@ export class FormShare extends RecordForm {
 
   private showBookings(): void {
     const isFixed = this.isReadOnly || this.isList || this.hasManyItems;
-    for (const field of [this.fromDate, this.toDate]) field.setDisabled(isFixed);
+    for (const field of [this.fromDate, this.toDate]) {
+      field.setDisabled(isFixed);
+      field.format = this.isBooking24h ? App.config.formatDate : App.config.formatDateTime;
+    }
+    this.toDate.hasTimePicker = !this.isBooking24h;
     this.fromDate.setValue(this.booking.data.fromDate);
     this.toDate.setValue(this.bookings.at(-1)?.data.toDate);
     this.repeat.show(this.canRepeat());
@@ -276,6 +295,7 @@ export class FormShare extends RecordForm {
     const { bookings, isBooking24h } = this;
     const lines = [writeLabel(text('duration'), writeLength(new Date(0), new Date(sumLengths(bookings))))];
     if (this.isList) lines.unshift(countText(bookings.length, 'booking.count.single', 'booking.count.multi'));
+    if (!isBooking24h) lines.push(...this.describeDays());
     const { costsPer } = this.booking.data;
     if (costsPer) {
       const write = (amount: number): string => formatMoney(amount, 2, '.', ',');
@@ -284,6 +304,14 @@ export class FormShare extends RecordForm {
       lines.push(text('item.booking.form.costsPer.3_1.info', values));
     }
     return markup`${lines.map((line) => markup`<div>${line}</div>`)}`;
+  }
+
+  /** What is booked by whole days takes longer than what is booked by the hour beside it. */
+  private describeDays(): string[] {
+    const { fromDate, toDate } = this.booking.data;
+    const [from, to] = getWholeDays(fromDate as Date, toDate as Date);
+    const items = this.bookedItems.filter((item) => item.isOn('isBooking24h'));
+    return items.map(({ name }) => writeLabel(name, writeLength(from, to)));
   }
 
   // ---------------------------------------------------------------------------------------------------- the time
@@ -321,6 +349,8 @@ export class FormShare extends RecordForm {
       this.booking.set({ fromDate, toDate, interval_end: isOver ? undefined : interval_end });
       this.booking.setSplitExplaination();
     }
+    // The picker was opened for hours, and now whole days are booked, or the other way round.
+    this.followItem();
     this.showBookings();
     this.checkConflicts();
   }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { holdClock } from '../base/clock.ts';
+import { flyTo } from '../base/testing/fly-to.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
@@ -71,6 +72,21 @@ test('days are called by their new names when the picker stays open over midnigh
   expect([face('from'), face('to')]).toEqual(['Today Friday 10:00', '11:00']);
   expect(find('[aria-current="date"]').getAttribute('datetime')).toBe('2026-6-12');
 });
+
+test.each([
+  [true, ['Tomorrow Friday 10:00', 'Tomorrow Friday 04:00']],
+  [false, ['Tomorrow Friday', 'Tomorrow Friday']],
+])(
+  'whoever flies to New York meanwhile chooses the same hour or day (with hours: %s)',
+  async (hasTimePicker, faces) => {
+    await flyTo('Europe/Berlin');
+    open(new Date('2026-06-12T08:00Z'), { hasTimePicker });
+    const before = face('from');
+    await flyTo('America/New_York');
+    App.fireEvent('AppMinutesTicker');
+    expect([before, face('from')]).toEqual(faces);
+  },
+);
 
 test('the calendar stays with the start while the end still lies before it', async () => {
   open(at('11T10:00'));

@@ -12,8 +12,10 @@ import { getLastDay, getTomorrow, isToday, startOfDay } from '../core/dates.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import type { InstructionMessage, MessageTarget } from '../core/instruction-message.ts';
 import { text, textMarkup } from '../core/texts.ts';
+import { readAnew, ShownZone } from '../core/time-zones.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ModelShares } from '../model/booking.ts';
+import { carryOver, clockOf } from '../model/wall-clock.ts';
 import { createCloseButton } from '../toolkit/bar-button.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
 import { Sheet, type SheetEvents } from '../toolkit/sheet.ts';
@@ -83,6 +85,8 @@ export class CalendarTimePicker extends Sheet {
   private waitingTime?: TimeOfDay;
   /** The day that is called today. */
   private today = today();
+  /** The one that the times are shown in. */
+  private readonly zone = new ShownZone();
 
   private get hasTime(): boolean {
     return this.viewConfig.hasTimePicker !== false;
@@ -130,7 +134,7 @@ export class CalendarTimePicker extends Sheet {
     this.calendar.setActiveCell(this.from.date as Date);
     if (!data) this.calendar.refresh();
     this.listenTo(lookup('TreeStore'), 'AppStoreItemSharesChanged', () => this.calendar.refresh());
-    this.listenTo(App, 'AppMinutesTicker', () => this.followToday());
+    this.listenTo(App, 'AppMinutesTicker', () => this.followClock());
     super.initComponentContent();
   }
 
@@ -198,19 +202,37 @@ export class CalendarTimePicker extends Sheet {
       // What was booked by the hour takes up its days.
       to.setDate(getTomorrow(getLastDay(to.date as Date)));
     }
-    to.setDate(to.date, start);
-    const end = to.date as Date;
-    this.doneButton.setDisabled(!(start < end));
+    this.showPeriod();
+  }
+
+  private showPeriod(): void {
+    const { from, to } = this;
+    const [start, end] = [from.date as Date, to.date as Date];
+    from.setDate(start);
+    to.setDate(end, start);
+    const isValid = start < end;
+    to.el.classList.toggle('isTooEarly', !isValid);
+    this.doneButton.setDisabled(!isValid);
     this.calendar.setSelection(start, end, true);
   }
 
-  /** "Tomorrow" has become "today". */
-  private followToday(): void {
-    if (isToday(this.today)) return;
+  /** "Tomorrow" has become "today", or the device has come to another time zone. */
+  private followClock(): void {
+    const formerZone = this.zone.takeFormer();
+    if (!formerZone && isToday(this.today)) return;
     this.today = today();
-    this.from.setDate(this.from.date);
-    this.to.setDate(this.to.date, this.from.date);
+    if (formerZone) this.comeFrom(formerZone);
+    this.showPeriod();
+    if (formerZone) this.showActive();
     this.calendar.refresh();
+  }
+
+  /** An hour is the same moment everywhere, but a day is that day. */
+  private comeFrom(formerZone: string): void {
+    for (const face of [this.from, this.to]) {
+      const date = face.date as Date;
+      face.date = this.hasTime ? readAnew(date) : new Date(carryOver(Number(date), clockOf(formerZone), clockOf()));
+    }
   }
 
   private activate(face: PeriodFace): void {

@@ -14,7 +14,7 @@ const WITHOUT_END = 'withoutEnd';
 
 interface RepeatConfig {
   getBooking: () => ModelShares;
-  isBooking24h: boolean;
+  isBooking24h: () => boolean;
   disabled: boolean;
   /** The user has chosen something else. */
   onChange: () => void;
@@ -84,7 +84,7 @@ export class RepeatFields {
   /** Of the booking itself. Whole days end at the midnight after it. */
   private get lastDay(): Date {
     const end = this.config.getBooking().data.toDate as Date;
-    return startOfDay(this.config.isBooking24h ? getLastDay(end) : end);
+    return startOfDay(this.config.isBooking24h() ? getLastDay(end) : end);
   }
 
   private checkEnd(day: Date): boolean {

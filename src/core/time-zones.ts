@@ -19,6 +19,23 @@ export function getTimezoneInfo(date: Date): TimezoneInfo {
   return { name, abbr: zoneAbbreviation(name), offset: -new Date(now()).getTimezoneOffset(), dst: dst(date) };
 }
 
+/** The zone of the times on a screen. Whoever travels comes to another one while the screen is open. */
+export class ShownZone {
+  constructor(private name = deviceZone()) {}
+
+  /** Answers the former zone, once, when the device has another one by now. */
+  takeFormer(): string | undefined {
+    const former = this.name;
+    this.name = deviceZone();
+    return former === this.name ? undefined : former;
+  }
+}
+
+/** The same moment. A date whose time has been read may go on showing the clock of the zone that the device was in then. */
+export function readAnew(date: Date): Date {
+  return new Date(date.getTime());
+}
+
 /** The standard-time offset of the date's year, in minutes west of UTC. */
 export function stdTimezoneOffset(date: Date): number {
   const year = date.getFullYear();

@@ -1,5 +1,5 @@
 import './cost-form.css';
-import { today } from '../base/clock.ts';
+import { DAY, today } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { dispatch } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
@@ -16,10 +16,12 @@ import { formatDate, isToday, sameDay } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
 import { getMonthInterval } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
+import { ShownZone } from '../core/time-zones.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import { sameCodes } from '../model/people.ts';
+import { carryOver, clockOf } from '../model/wall-clock.ts';
 import type { CheckboxField } from '../toolkit/checkbox.ts';
 import { DatePicker } from '../toolkit/date-picker.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -47,6 +49,8 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
   override localConfigID = 'itemCostsForm';
   declare viewConfig: RecordForm['viewConfig'] & { data?: Partial<CostData>; disabled: boolean };
   readonly uploads = new TemporaryUploads();
+  /** The one that the day is shown in. */
+  private readonly zone = new ShownZone();
 
   /** The entry as it is typed, and as it was opened. */
   private activeCosts!: CostsDetailsModel;
@@ -335,15 +339,35 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     return isToday(date) ? today() : date;
   }
 
-  /** In a form that has stayed open over midnight, a new entry is today's, unless another day was chosen. */
+  /** The form may stay open over midnight, or in another time zone. */
   override onMinutesTicker(): void {
-    if (!this.isNew || !this.activeCosts) return;
+    if (!this.activeCosts) return;
+    const formerZone = this.zone.takeFormer();
+    if (formerZone) this.keepDay(formerZone);
+    if (this.followToday() || formerZone) {
+      this.valuta.setValue(this.activeCosts.data.valuta);
+      this.onValutaIntervalChange();
+    }
+  }
+
+  /** A day that was chosen is that day everywhere. What was paid at a certain time may be of another day there. */
+  private keepDay(formerZone: string): void {
+    const former = clockOf(formerZone);
+    for (const { data } of [this.activeCosts, this.compareCosts]) {
+      const time = Number(data.valuta);
+      const isDay = former.readDay(time) % DAY === 0;
+      data.valuta = new Date(isDay ? carryOver(time, former, clockOf()) : time);
+    }
+  }
+
+  /** A new entry is today's, unless another day was chosen. Answers whether that is another day by now. */
+  private followToday(): boolean {
     const [entry, opened] = [this.activeCosts.data, this.compareCosts.data];
-    if (isToday(opened.valuta as Date) || !sameDay(entry.valuta as Date, opened.valuta as Date)) return;
+    if (!this.isNew || isToday(opened.valuta as Date)) return false;
+    if (!sameDay(entry.valuta as Date, opened.valuta as Date)) return false;
     opened.valuta = today();
     entry.valuta = opened.valuta;
-    this.valuta.setValue(entry.valuta);
-    this.onValutaIntervalChange();
+    return true;
   }
 
   private onValutaIntervalChange(): void {

@@ -21,6 +21,13 @@ export function createEntry(item: Item, data: Partial<MovementData> = {}): Movem
   });
 }
 
+/** A new trip costs what its item costs now, which can change while the form is open. What is entered keeps its price. */
+export function followPrice(entry: MovementDetailsModel, item: Item): void {
+  if (!entry.isNew()) return;
+  entry.set('splitReceiver', item.getMovementCostReceiver());
+  entry.set('costsPer', item.getConfig('valuePricePerDistance', true));
+}
+
 /** Whether it is too late to correct the entry. */
 export function isLocked({ data }: MovementDetailsModel, item: Item): boolean {
   if (!item.isAnonymized() || !data.movementCode || !data.createTime) return false;

@@ -19,7 +19,7 @@ import { FieldSet } from '../toolkit/field-set.ts';
 import { NumberField } from '../toolkit/number-field.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import type { TextAreaField } from '../toolkit/text-area.ts';
-import { createEntry, isLocked, readCounter } from './movement-entry.ts';
+import { createEntry, followPrice, isLocked, readCounter } from './movement-entry.ts';
 import { writeKind } from './movement-screen.ts';
 
 declare module '../base/views.ts' {
@@ -38,6 +38,8 @@ export class ViewItemMovementForm extends RecordForm {
     compareMovement?: MovementDetailsModel;
     /** What the meter shows, while the distance follows from it. */
     reading?: number;
+    /** What it showed before, as far as the form knows. */
+    lastReading?: number;
   };
   /** A trip that has to be sent again stays one trip. */
   private readonly insertId = createInsertId();
@@ -70,12 +72,19 @@ export class ViewItemMovementForm extends RecordForm {
     return this.viewConfig.disabled || isLocked(this.opened, this.getItem());
   }
 
+  private get hasCounter(): boolean {
+    return this.isNew && this.getItem().isOn('hasMovementCounter');
+  }
+
   private get lastReading(): number {
     return this.getItem().getConfig('valueMovementCounter');
   }
 
   protected override initComponent(): void {
     super.initComponent();
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', (items) => {
+      if (this.counter && items.some((item) => this.isAbout(item))) this.followItem();
+    });
     const task = this.isNew ? '.form.add.title' : '.form.edit.title';
     this.addTitleBar(writeKind(this.getItem(), this.isReadOnly ? '' : task));
     sendEventTracking({ page: 'itemMovementForm' });
@@ -100,8 +109,29 @@ export class ViewItemMovementForm extends RecordForm {
       handler: () => this.onShowTrackTap(),
     });
     this.add(this.createFields(), this.costs, this.trackButton, this.deleteButton);
-    this.onDistanceChange();
+    this.followItem();
     super.initComponentContent();
+  }
+
+  /** Somebody may change the price while the form is open, or mend a mistake in the meter. What was typed stays. */
+  private followItem(): void {
+    followPrice(this.movement, this.getItem());
+    this.followMeter();
+    this.onDistanceChange();
+  }
+
+  private followMeter(): void {
+    const { viewConfig, counter, lastReading, hasCounter } = this;
+    const { reading, lastReading: former } = viewConfig;
+    counter.setVisible(hasCounter, false);
+    viewConfig.lastReading = hasCounter ? lastReading : undefined;
+    if (!hasCounter) viewConfig.reading = undefined;
+    if (!hasCounter || former === lastReading) return;
+    if (reading === undefined || reading === former) {
+      counter.setValue(lastReading);
+      if (document.activeElement === counter.input) counter.select();
+    }
+    if (reading !== undefined) this.onCounterChange();
   }
 
   private onShowTrackTap(): void {
@@ -147,7 +177,7 @@ export class ViewItemMovementForm extends RecordForm {
       label: text('item.config.valueMovementCounter.label'),
       stepValue: 0.01,
       value: this.viewConfig.reading ?? this.lastReading,
-      hidden: !this.isNew || !this.getItem().isOn('hasMovementCounter'),
+      hidden: !this.hasCounter,
     });
     const onTyped = (): void => this.onCounterChange();
     field.addListener({
@@ -230,9 +260,8 @@ export class ViewItemMovementForm extends RecordForm {
   /** What it costs; an entry without a price costs nothing. */
   onDistanceChange(): void {
     const { costsPer, distance } = this.movement.data;
-    if (!costsPer) return;
-    this.costs.setHTML(this.drawCosts(costsPer, distance));
-    this.costs.show();
+    if (costsPer) this.costs.setHTML(this.drawCosts(costsPer, distance));
+    this.costs.setVisible(Boolean(costsPer));
   }
 
   private drawCosts(costsPer: number, distance: number): Markup {
