@@ -15,8 +15,11 @@ import { Item } from '../model/item.ts';
 import { utc } from '../model/testing/item.ts';
 import type { ServerRequest } from '../net/request.ts';
 import './end-of-use.ts';
+import { getItemOptions } from './use-options.ts';
 
 const ME = 1;
+const ANNA = 2;
+const BEN = 3;
 const HOUR = 3_600_000;
 const CAR = 1;
 const send = vi.fn<(request: ServerRequest) => undefined>();
@@ -35,7 +38,7 @@ afterEach(async () => {
   vi.clearAllMocks();
 });
 
-function makeItem(settings: Record<string, unknown>, [from, to] = [-2, 1]): Item {
+function makeItem(settings: Record<string, unknown>, [from, to] = [-2, 1], own = {}): Item {
   const item = new Item({ itemCode: 10, userCode: ME, name: 'Van', request_accepted: true, invitation_accepted: true });
   const all = {
     isApproved: 1,
@@ -48,7 +51,7 @@ function makeItem(settings: Record<string, unknown>, [from, to] = [-2, 1]): Item
   };
   for (const [name, value] of Object.entries(all)) item.setConfig(name, value, true);
   const times = { fromDate: utc(Date.now() + from * HOUR), toDate: utc(Date.now() + to * HOUR) };
-  const booking = { shareCode: 5, userCode: ME, bookingType: 0, interval: 0, closeTime: null, ...times };
+  const booking = { shareCode: 5, userCode: ME, bookingType: 0, interval: 0, closeTime: null, ...times, ...own };
   setRecords(item, { bookings: [booking] });
   return item;
 }
@@ -218,13 +221,30 @@ test('whoever closes the question after a lost answer has ended nothing, as far 
   await until(() => expect(done).toHaveBeenCalledExactlyOnceWith(false, expect.anything(), expect.anything()));
 });
 
-test('a finished booking is priced up to its end, and asked for only where members end theirs themselves', async () => {
-  const prices = { hasPricePer: 1, valuePricePerHour: 3 };
+test('without a connection a booking goes on, and its user is told so', async () => {
+  App.config.hasConnection = false;
+  lookup('itemOptions').showItemOptions({ item: makeItem({ hasMovement: 0 }), callback: done });
+  await until(() => expect(find('.selected')).toHaveLength(1));
+  await userEvent.click(okButton());
+  await until(() => expect(document.body.textContent).toContain('The booking still runs'));
+  App.config.hasConnection = true;
+  expect(send).not.toHaveBeenCalled();
+  expect(done).toHaveBeenCalledExactlyOnceWith(false, { success: false, noAnswer: true }, { booking: { c: 5 } });
+});
+
+test('whoever uses an item can end that also when it can’t be booked any more', () => {
+  const { options } = getItemOptions(makeItem({ hasBookings: 0 }));
+  expect(options.map(({ id, code }) => [id, code])).toEqual([['booking', 5]]);
+});
+
+test('a finished booking costs its user his share of its own price up to its end', async () => {
+  const prices = { hasPricePer: 1, valuePricePerHour: 100 };
+  const own = { costsPer: 6, split: [ME, ANNA], splitReceiver: [BEN] };
   const { showOpenToCloseBookings } = lookup('itemOptions');
-  expect(showOpenToCloseBookings(makeItem({ ...prices, isBookingAutoClose: 1 }, [-5, -3]))).toBe(false);
-  expect(showOpenToCloseBookings(makeItem({ ...prices, isBookingAutoClose: 0 }, [-5, -3]), { callback: done })).toBe(
-    true,
-  );
+  const show = (isBookingAutoClose: number): boolean =>
+    showOpenToCloseBookings(makeItem({ ...prices, isBookingAutoClose }, [-5, -3], own), { callback: done });
+  expect(show(1), 'where it ends by itself').toBe(false);
+  expect(show(0)).toBe(true);
   await until(() => expect(okButton().textContent).toBe('End (6.00)'));
   await userEvent.click(find('.kv-button')[1]!);
   await until(() => expect(done.mock.calls).toEqual([[false, { success: false }, undefined]]));

@@ -22,7 +22,7 @@ import type { Position } from '../model/location.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
 import { DistanceEntry } from './distance-entry.ts';
-import { describeTrip, getItemOptions, type UseOption, type UseOptionsConfig } from './use-options.ts';
+import { getItemOptions, type UseOption, type UseOptionsConfig } from './use-options.ts';
 
 export type EndOfUseAnswer = Partial<ClientAnswer> & { success: boolean; firstId?: Code };
 
@@ -130,17 +130,18 @@ class EndOfUse {
       this.refreshOkButton();
     });
     for (const event of ['TrackingPointAdded', 'ForeignItemTrackingActive'] as const) {
-      panel.listenTo(this.item, event, () => this.updateTrip());
+      panel.listenTo(this.item, event, () => this.update('movement'));
     }
+    panel.listenTo(App, 'AppMinutesTicker', () => this.update('booking'));
     // A button answers before the question is gone.
     panel.addListener('destroy', () => new DelayedTask(() => this.isSent || this.answer({ success: false })).delay(0));
   }
 
-  /** It goes on while the user chooses. */
-  private updateTrip(): void {
+  /** The use goes on while the user chooses. */
+  private update(id: 'movement' | 'booking'): void {
     const { item, options } = this;
-    const trip = this.rows.find(({ data }) => data.id === 'movement');
-    trip?.set(describeTrip(item, options.userCode));
+    const now = getItemOptions(item, options.userCode, options).options.find((option) => option.id === id);
+    if (now) this.rows.find(({ data }) => data.id === id)?.set(now);
     this.updatePrice();
   }
 
@@ -249,11 +250,13 @@ class EndOfUse {
         this.droppedTrip = { itemCode, movementCode, distance: (distance / 1000).toFixed(2), save: 0 };
       }
       if (isRecordedHere && chosen.movement && !App.config.hasConnection) {
-        this.panel.hide(true);
-        this.answer({ success: false, noAnswer: true }, chosen);
-        tellOffline(describeLateTrip(chosen));
+        this.giveUp(chosen, describeLateTrip(chosen));
         return;
       }
+    }
+    if (chosen.booking && !App.config.hasConnection) {
+      this.giveUp(chosen, text('item.tracking.record.stop.offline.booking'));
+      return;
     }
     this.isSent = true;
     this.send(JSON.stringify(sent), (answer) => {
@@ -261,6 +264,13 @@ class EndOfUse {
       // Whoever has asked may have changed the screen, which takes earlier messages away.
       if (isPositionDenied) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
     });
+  }
+
+  /** Without a connection nothing is sent: later it may be wrong. */
+  private giveUp(chosen: ChosenOptions, message: string): void {
+    this.panel.hide(true);
+    this.answer({ success: false, noAnswer: true }, chosen);
+    tellOffline(message);
   }
 
   /** Sent again after a lost answer, it is the same end: nothing is entered twice. A trip that isn't kept ends first. */

@@ -1,4 +1,4 @@
-import { now, today } from '../base/clock.ts';
+import { MINUTE, now, today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
@@ -9,6 +9,7 @@ import { text } from '../core/texts.ts';
 import type { ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import type { ItemSettingName } from '../model/item-config.ts';
+import { getPriceOfBooking } from '../model/item-prices.ts';
 
 /** Something that can be done when a member has finished with an item, or an entry of its check list. */
 export interface UseOption {
@@ -67,7 +68,7 @@ export function getItemOptions(
   return { options, checklist: readCheckList(item) };
 }
 
-export function describeTrip(item: Item, userCode = App.config.myUserCode as Code): UseOption {
+function describeTrip(item: Item, userCode: Code): UseOption {
   const { distance, movementCode } = item.tracking;
   const price = item.getPriceForDistance(distance, userCode);
   const key = 'item.tracking.record.stop.message.option.movement';
@@ -95,18 +96,18 @@ function findBooking(item: Item, bookingCode: Code): ModelShares | undefined {
 }
 
 function getOwnRunningBooking(item: Item): ModelShares | undefined {
-  const booking = item.isAvailable() ? undefined : item.getFirstShare();
-  // Of an item that is locked, or still in use, the next one is still to begin.
+  const booking = item.getFirstShare();
   return booking?.isRunning() && sameCode(booking.data.userCode, App.config.myUserCode) ? booking : undefined;
 }
 
-function describeBooking(item: Item, { data }: ModelShares, userCode: Code): UseOption {
-  const price = item.getPriceForBooking(data.fromDate as Date, getPricedEnd(item, data.toDate as Date), userCode);
+/** What he will pay: the booking as it will stand when it has ended. */
+function describeBooking(item: Item, booking: ModelShares, userCode: Code): UseOption {
+  const price = getPriceOfBooking(item, booking.copy({ toDate: getEnd(item, booking) }), userCode);
   return {
     ...price,
     id: 'booking',
     group: 'options',
-    code: data.shareCode,
+    code: booking.data.shareCode,
     name: text('item.form.shares.endBookingButton'),
     text: text('item.tracking.record.stop.message.option.booking.text'),
     value: price.durationInUnitFormatted,
@@ -114,10 +115,13 @@ function describeBooking(item: Item, { data }: ModelShares, userCode: Code): Use
   };
 }
 
-/** Whoever is late pays what he has booked, and a day that has begun counts where whole days are booked. */
-function getPricedEnd(item: Item, scheduledEnd: Date): Date {
-  if (scheduledEnd.getTime() < now()) return scheduledEnd;
-  return item.isOn('isBooking24h') ? getTomorrow(today()) : today();
+/**
+ * Whoever is late pays what he has booked, and a day that has begun counts where whole days are booked. Of an hour, only
+ * full minutes count.
+ */
+function getEnd(item: Item, { data }: ModelShares): Date {
+  const end = item.isOn('isBooking24h') ? Number(getTomorrow(today())) : Math.floor(now() / MINUTE) * MINUTE;
+  return new Date(Math.min(Number(data.toDate), end));
 }
 
 // ---------------------------------------------------------------------------------------------- check list

@@ -5,7 +5,9 @@ import { unitsPerKilometre } from '../core/distance.ts';
 import { getLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
+import type { ModelShares } from './booking.ts';
 import type { ItemSettingName, ItemSettings, NumberSettingName } from './item-config.ts';
+import { negative } from './split-explanation.ts';
 
 /** What an item is asked about its prices. */
 export interface PricedItem {
@@ -41,18 +43,26 @@ export function getPriceForDistance(item: PricedItem, metres: number, userCode?:
   };
 }
 
-/** What a booking costs a member. */
+/** What a time would cost a member if he booked it now. */
 export function getPriceForBooking(item: PricedItem, from: Date, to: Date, userCode?: Code) {
   const length = getLength(from, to);
-  const durationInHours = length / HOUR;
-  const end = new Date(from.getTime() + length);
   const pricePer = item.getConfig('valuePricePerHour', true);
-  const price = withoutOwnShare(item, durationInHours * pricePer, userCode);
+  return writeBookingPrice(item, length, pricePer, withoutOwnShare(item, (length / HOUR) * pricePer, userCode));
+}
+
+/** What a member pays for his booking, at the price of an hour that it was booked at. */
+export function getPriceOfBooking(item: PricedItem, booking: ModelShares, userCode: Code) {
+  // Whoever gets more than he pays has nothing to pay.
+  const price = Math.max(0, negative(booking.getBalanceChange(userCode)));
+  return writeBookingPrice(item, booking.getLength(), booking.data.costsPer, price);
+}
+
+function writeBookingPrice(item: PricedItem, length: number, pricePer: number, price: number) {
   const isDaily = item.isOn('isBooking24h');
   const unit = isDaily ? 'item.form.price.interval.1.label' : 'item.edit.movement.valueBookingPerHour.title.short';
   return {
-    durationInHours,
-    durationInUnitFormatted: getNiceTime(end, from, 2, false, { shortStyle: true, delimiter: '' }),
+    durationInHours: length / HOUR,
+    durationInUnitFormatted: getNiceTime(new Date(length), new Date(0), 2, false, { shortStyle: true, delimiter: '' }),
     price,
     priceFormatted: formatPrice(item, price, pricePer),
     pricePerFormatted: formatPricePer(isDaily ? 24 * pricePer : pricePer, text(unit)),
