@@ -117,6 +117,15 @@ test.each([
   expect(getInstantHours(next)).toEqual(expected);
 });
 
+const isHourly = (name: string): boolean => name === 'hasBookings';
+
+test('during a trip with an item that nobody books, no booking is offered', () => {
+  const callback = vi.fn();
+  registerFake('TreeStore', { getItem: () => ({ isOn: () => false, mayBook: () => true, getFirstShare: () => {} }) });
+  lookup('controllerCalendarForm').createInstantBooking({ itemCode: 5, callback });
+  expect(callback.mock.calls).toEqual([[false, 'notAvailable']]);
+});
+
 test.each([
   ['booked', {}, 0],
   ['refused without a word', { success: false }, 1],
@@ -126,7 +135,7 @@ test.each([
   registerFake('controllerInstructions', { showMessages: ({ messages: shown }) => told.push(...[shown].flat()) });
   registerFake('TreeStore', {
     ...lookup('TreeStore'),
-    getItem: () => ({ isOn: () => false, mayBook: () => true, getFirstShare: () => {} }),
+    getItem: () => ({ isOn: isHourly, mayBook: () => true, getFirstShare: () => {} }),
   });
   reply = answer;
   lookup('controllerCalendarForm').createInstantBooking({ itemCode: 5 });
@@ -169,7 +178,7 @@ test('whoever chooses another time during a trip comes back to where he was once
       buttons = [([messages].flat()[0] as InstructionMessage).buttonConfig].flat() as MessageButton[];
     },
   });
-  registerFake('TreeStore', { getItem: () => ({ isOn: () => false, mayBook: () => true, getFirstShare: () => {} }) });
+  registerFake('TreeStore', { getItem: () => ({ isOn: isHourly, mayBook: () => true, getFirstShare: () => {} }) });
   registerFake('viewport', { getActiveView: () => ({ getHistory: () => shown }) });
   const controller = lookup('controllerCalendarForm');
   const picker = vi.spyOn(controller, 'showNewDateTimePicker').mockReturnValue();

@@ -170,7 +170,7 @@ class BookingController {
   /** Somebody has begun a trip: offers to book the item as well, as long as nobody else has. */
   createInstantBooking({ itemCode, noAd = false, callback, onAfterBooking }: InstantBookingOptions): void {
     const item = lookup('TreeStore').getItem(itemCode);
-    const periods = item?.mayBook() ? getInstantPeriods(item) : [];
+    const periods = item?.isOn('hasBookings') && item.mayBook() ? getInstantPeriods(item) : [];
     if (periods.length === 0) {
       callback?.(false, 'notAvailable');
       return;

@@ -32,11 +32,14 @@ export class ViewItemBookingsDetails extends BookingScreen {
     return this.viewConfig.data.userCode;
   }
 
+  private get isMine(): boolean {
+    return sameCode(this.userCode, App.config.myUserCode);
+  }
+
   protected override initComponent(): void {
     super.initComponent();
     this.addButton = createBarButton('buttonPlus.png', text('add.booking'), () => this.addBooking());
-    const isMine = sameCode(this.userCode, App.config.myUserCode);
-    this.addTitleBar(text('item.edit.bookings'), isMine && this.addButton);
+    this.addTitleBar(text('item.edit.bookings'), this.isMine && this.addButton);
     sendEventTracking({ page: 'itemBookingsDetails' });
   }
 
@@ -47,7 +50,7 @@ export class ViewItemBookingsDetails extends BookingScreen {
       concerns: isSharedBy,
       memory: 'vexa.com.app.config.bookingsDetails.selection',
       emptyText: text('item.booking.noBookings'),
-      emptyAction: this.addButton,
+      emptyAction: this.isMine ? this.addButton : undefined,
       itemTpl: (_data, booking) => drawRow(booking, this.userCode),
       open: (booking) => this.openBooking(booking),
     });

@@ -8,7 +8,7 @@ import { dispatch, isRegistered, lookup } from '../base/registry.ts';
 import { hasView, openViewByName, registerView } from '../base/views.ts';
 import { ItemPreview } from '../components/item-preview/item-preview.ts';
 import { App } from '../core/app.ts';
-import { checkDemo, isVisitor } from '../core/demo-guard.ts';
+import { checkDemo, isPreviewAccount, isVisitor } from '../core/demo-guard.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, writeHeading, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -112,7 +112,8 @@ export class PanelItemPreview extends RemovableItemScreen {
     if (item.isShared() && isMember(item) && isVisible && isRegistered('itemUsers')) {
       rows.push(this.createMembersRow());
     }
-    const mayCount = superUser || (isMember(item) && item.getConfig('isApproved') === APPROVED);
+    const isCounted = isMember(item) && item.getConfig('isApproved') === APPROVED && !isPreviewAccount();
+    const mayCount = superUser || isCounted;
     if (mayCount && isVisible && isRegistered('controllerStatistics')) {
       rows.push(
         this.createRow('itemStatistics', 'item.edit.statistics', 'statistics.png', () => this.showStatistics()),

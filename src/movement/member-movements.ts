@@ -29,14 +29,17 @@ export class ViewItemMovementDetails extends MovementScreen {
   declare viewConfig: MovementScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
   private addButton!: Button;
 
+  private get isMine(): boolean {
+    return sameCode(this.viewConfig.data.userCode, App.config.myUserCode);
+  }
+
   protected override initComponent(): void {
     super.initComponent();
     const item = this.getItem();
-    const isMine = sameCode(this.viewConfig.data.userCode, App.config.myUserCode);
     this.addButton = createBarButton('buttonPlus.png', writeKind(item, '.form.add.title'), () =>
       this.onAddIntervalCostsAction(),
     );
-    this.addTitleBar(writeKind(item), isMine && this.addButton);
+    this.addTitleBar(writeKind(item), this.isMine && this.addButton);
     this.listenTo(lookup('TreeStore'), 'AppStoreItemMovementChanged', (items) => this.updateItemMovement(items));
     sendEventTracking({ page: 'itemMovementDetails' });
   }
@@ -48,7 +51,7 @@ export class ViewItemMovementDetails extends MovementScreen {
       concerns: isSharedBy,
       memory: 'vexa.com.app.config.movementDetails.selection',
       emptyText: text('item.movement.list.noItems'),
-      emptyAction: this.addButton,
+      emptyAction: this.isMine ? this.addButton : undefined,
       itemTpl: (_data, movement) => drawRow(movement, this.getItem(), this.viewConfig.data.userCode),
       open: (movement) => this.openMovement(movement),
     });

@@ -129,7 +129,7 @@ class NotesController {
     const viewConfig = {
       content: note,
       toolbar: { title: item.name, bottomTitle: title },
-      chatable: Number(item.status) !== 1 && !item.isAnonymized(),
+      chatable: Number(item.status) !== 1 && !item.isAnonymized() && item.isOn('hasNotes'),
       activeElement,
       onSendMessage: (board: Board, message: string, key: string) => this.sendMessage(board, message, key),
       onSendPicture: (board: Board, picture: ImageClass, key: string) => this.sendPicture(board, picture, key),
