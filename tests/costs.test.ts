@@ -23,7 +23,7 @@ async function enter(page: Page, amount: string, info: string, receiver?: string
   await page.getByPlaceholder('Amount').fill(amount);
   await page.getByPlaceholder('Note').fill(info);
   if (receiver) {
-    await page.getByText('Shared with').click();
+    await page.getByText('For whom?').click();
     const sheet = page.locator('.x-sheet');
     await sheet.getByText('All', { exact: true }).click();
     await sheet.getByText(receiver).click();

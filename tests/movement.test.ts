@@ -27,7 +27,7 @@ test('a trip counts for all who shared it, moves the counter on, and only its dr
   await mia.getByText('Meter reading: 85,640.00').click();
   await mia.getByLabel('Meter reading').fill('85670.5');
   await expect.poll(() => mia.getByLabel('Distance in km').inputValue()).toBe('30.5');
-  await mia.getByText('Shared with').click();
+  await mia.getByText('For whom?').click();
   const sheet = mia.locator('.x-sheet');
   await sheet.getByText('Anna Berger').click();
   await sheet.getByRole('button', { name: 'Done' }).click();

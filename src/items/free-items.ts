@@ -5,7 +5,8 @@ import type { Code } from '../base/code.ts';
 import { Container } from '../base/container.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
-import { getLastDay, getNextHour, getSimpleTime, startOfDay } from '../core/dates.ts';
+import { App } from '../core/app.ts';
+import { formatDate, getLastDay, getNextHour, getSimpleTime, sameDay, startOfDay } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
 import { ModelShares } from '../model/booking.ts';
 import { ItemStoreBooking } from '../model/booking-store.ts';
@@ -93,10 +94,12 @@ export class FreeItems {
 
   writePeriod(from: Date, to: Date): string {
     const showTime = !hasWholeDays();
-    const [first, last] = [from, showTime ? to : getLastDay(to)].map((date) =>
-      getSimpleTime(date, { showTime, showDate: true }),
-    );
-    return first === last ? `${first}` : `${first} - ${last}`;
+    const write = (date: Date): string => `${getSimpleTime(date, { showTime, showDate: true })}`;
+    const first = write(from);
+    // The field is narrow: the end of the day has to be read, too.
+    if (showTime && sameDay(from, to)) return `${first} - ${formatDate(to, App.config.formatTime)}`;
+    const last = write(showTime ? to : getLastDay(to));
+    return first === last ? first : `${first} - ${last}`;
   }
 
   // ------------------------------------------------------------------------------------------------- the choice

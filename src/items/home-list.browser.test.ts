@@ -15,6 +15,18 @@ afterEach(() => {
   lookup('TreeStore').clearAppData();
 });
 
+test('a search for a few hours names their day once: the field is narrow', () => {
+  holdClock(new Date(2026, 5, 11, 12));
+  lookup('TreeStore').addItem(new Item({ itemCode: 10, name: 'Van' }));
+  registerFake('menuToolbar', { create: () => Component.create({}) });
+  const home = showScreen(PanelItems);
+  const search = (day: number): string | undefined => {
+    home.filterDate({ fromDate: new Date(2026, 5, 12, 9), toDate: new Date(2026, 5, day, 17) });
+    return home.viewConfig.searchValue;
+  };
+  expect([search(12), search(13)]).toEqual(['Tomorrow, 09:00 - 17:00', 'Tomorrow, 09:00 - 13.6 17:00']);
+});
+
 test('after midnight, what was written today was written yesterday', () => {
   holdClock(new Date(2026, 5, 11, 23, 59));
   const item = new Item({ itemCode: 10, name: 'Van', invitation_accepted: true, request_accepted: true });
