@@ -73,5 +73,7 @@ export interface SendingConfig {
   onSendPicture: Send<ImageClass>;
   /** Why nothing more can be sent here; without a reason it can be tried again. */
   explainFailure?: () => string | undefined;
+  /** `title` names the item, where the conversation is about one. */
+  toolbar?: { title?: string };
   onBeforeSendMessage?: (board: Board, content: string | ImageClass, key: string, message: MessageData) => void;
 }

@@ -5,8 +5,10 @@ import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
+import { Item } from '../model/item.ts';
 import { Messages } from '../model/messages.ts';
 import { MessagesList } from '../model/messages-list.ts';
+import { User } from '../model/user.ts';
 import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { ViewMessages } from './message-board.ts';
 
@@ -20,6 +22,7 @@ function createChat(badges = 0, count = 3000, minutesApart = 60): Messages {
     messagesList: new MessagesList(),
     fireEventInternal: () => {},
     rotate: () => {},
+    getItem: () => new Item({ itemCode: 10, name: 'Van' }),
   });
   const messages = Array.from({ length: count }, (_, index) => ({
     chatCode: index + 1,
@@ -191,6 +194,36 @@ test('words that could not be sent go back into the field, before those typed me
   const { buttonConfig } = showMessages.mock.lastCall![0].messages as InstructionMessage;
   [buttonConfig].flat().at(-1)?.callback?.(board);
   expect(board.el.querySelector('textarea')?.value).toBe('Are you there?\nI am late');
+});
+
+test.each([
+  [
+    'somebody who was removed from the item',
+    { getItem: () => undefined },
+    'Item removed',
+    /^<p>Van has been.*<p>“Still/,
+  ],
+  [
+    'somebody who writes to a deleted account',
+    { getUser: () => Object.assign(new User(ANNA), { deleted: true }) },
+    'Sorry',
+    /^Anna no longer/,
+  ],
+])('%s reads why his words weren’t sent, and isn’t offered to send them again', async (_who, tree, title, words) => {
+  const onSendMessage = vi.fn();
+  const content = createChat();
+  content.toUserName = 'Anna';
+  if ('getUser' in tree) content.toUserCode = ANNA;
+  showScreen(ViewMessages, { content, toolbar: { title: 'Van' }, chatable: true, onSendMessage });
+  type('Message', 'Still there?');
+  press('Send');
+  await until(() => expect(onSendMessage).toHaveBeenCalled());
+  const [board, , key] = onSendMessage.mock.lastCall!;
+  registerFake('TreeStore', { ...lookup('TreeStore'), ...tree });
+  const showMessages = vi.spyOn(lookup('controllerInstructions'), 'showMessages');
+  board.afterSubmitMessage({ success: false }, key);
+  expect(client.messages).toEqual([{ title, text: expect.stringMatching(words) }]);
+  expect(showMessages.mock.lastCall![0].messages).toMatchObject({ buttonConfig: [] });
 });
 
 test('words whose answer was lost, but which have arrived, don’t go back into the field', async () => {

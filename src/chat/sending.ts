@@ -1,5 +1,5 @@
 import { now } from '../base/clock.ts';
-import { sameCode } from '../base/code.ts';
+import { type Code, sameCode } from '../base/code.ts';
 import { markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
@@ -27,6 +27,7 @@ export class Sending {
   constructor(
     private readonly board: Board & {
       readonly viewConfig: SendingConfig;
+      getItemCode(): Code | null | undefined;
       addNewMessages(messages: readonly MessageData[]): void;
       keepOrder(): void;
       setScrollerToBottom(animated?: boolean): void;
@@ -150,15 +151,19 @@ export class Sending {
 
   private tellFailure(answer: ClientAnswer, temporaryKey: string): void {
     const { board } = this;
-    const reason = board.viewConfig.explainFailure?.();
+    const reason = this.findReason(answer);
+    const isRemoved = isAnswered(answer) && this.isItemRemoved();
     // What the service has explained has been read, and a second try wouldn't help.
     const isFinal = reason !== undefined || isPreviewAccount() || Boolean(answer.serverMessages?.length);
-    // Elsewhere he reads whom he wrote to, and what.
-    const written = board.isLeft && board.messagesObject.getMessage(temporaryKey)?.text;
+    // Elsewhere he reads whom he wrote to, and what. The screens of an item go with it.
+    const isAway = board.isLeft || isRemoved;
+    const written = isAway && board.messagesObject.getMessage(temporaryKey)?.text;
     if (isFinal) this.giveUp(temporaryKey);
     if (isFinal && !reason) return;
     const failure = reason ?? explainFailure(answer, text('chat.message.send.failed.title'));
-    const title = text(reason ? 'general.missing.connection.title' : 'general.server.error.title');
+    const isNotSaved = board.viewConfig.explainFailure?.() !== undefined;
+    const title = text(isNotSaved ? 'general.missing.connection.title' : 'general.server.error.title');
+    const name = isRemoved ? text('item.removed.alertTitle') : board.messagesObject.getName();
     const buttons: MessageButton[] = [
       {
         text: text('chat.message.send.failed.sendAgain'),
@@ -171,13 +176,29 @@ export class Sending {
       action: 'showMessages',
       defaults: { highlight: 'box', ui: 'decline' },
       messages: {
-        title: { text: board.isLeft ? board.messagesObject.getName() : title },
-        force: board.isLeft,
+        title: { text: isAway ? name : title, ui: 'decline' },
+        force: isAway,
         text: written ? markup`<p>${failure}</p><p>“${written}”</p>` : failure,
         hideOnMaskTap: false,
         buttonConfig: isFinal ? [] : buttons,
       },
     });
+  }
+
+  /** Why nobody can read it, if that is known. What wasn't answered may have arrived. */
+  private findReason(answer: ClientAnswer): string | undefined {
+    const { viewConfig, messagesObject } = this.board;
+    if (isAnswered(answer)) {
+      if (this.isItemRemoved()) return text('item.removed.alertText', [viewConfig.toolbar?.title]);
+      const isDeleted = lookup('TreeStore').getUser(messagesObject.getToUserCode())?.deleted;
+      if (isDeleted) return text('chat.message.send.accountDeleted', [messagesObject.getName()]);
+    }
+    return viewConfig.explainFailure?.();
+  }
+
+  private isItemRemoved(): boolean {
+    const itemCode = this.board.getItemCode();
+    return Boolean(itemCode) && !sameCode(itemCode, 0) && !lookup('TreeStore').getItem(itemCode);
   }
 
   /** The words go back into the field, to be changed or sent later. */
