@@ -79,8 +79,9 @@ test('a balance follows at once what is entered, changed, settled and deleted, a
     await route.abort();
   };
   await anna.route('**/itemCostsData*', loseAnswer, { times: 1 });
+  await anna.route('**/treeData*', (route) => route.abort());
   await pay();
-  await anna.getByText('could not be saved').waitFor();
+  await anna.getByText('nothing is entered twice').waitFor();
   await anna.getByRole('button', { name: 'OK', exact: true }).click();
   await pay();
   await expect.poll(() => balance(anna)).toBe(0);

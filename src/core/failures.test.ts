@@ -29,8 +29,19 @@ test.each<[string, Parameters<typeof tellFailure>[0], Parameters<typeof tellFail
   ['That isn’t possible any more. Somebody may have changed it meanwhile.', {}, { tryAgain: 'Try again' }],
   ['Deleted', {}, { tryAgain: 'Try again', reason: 'Deleted' }],
   ['Try again', { hasFailed: true }, { tryAgain: 'Try again' }],
-  ['Something went wrong. Please try again later.', { responseInvalid: true }, {}],
+  ['Something went wrong. Please try again later.', { hasFailed: true }, {}],
 ])('a second try is only asked for where it can help: %s', (told, answer, words) => {
   tellFailure(answer, words);
   expect(showMessages.mock.lastCall?.[0].messages[0].text).toBe(told);
 });
+
+test.each([{ noAnswer: true }, { responseInvalid: true }])(
+  'without an answer nobody is told to enter it anew, and the tree finds out what became of it: %o',
+  (answer) => {
+    const rotate = vi.fn();
+    registerFake('TreeStore', { rotate });
+    tellFailure(answer, { tryAgain: 'It could not be saved' });
+    expect(showMessages.mock.lastCall?.[0].messages[0].text).toContain('nothing is entered twice');
+    expect(rotate).toHaveBeenCalledOnce();
+  },
+);

@@ -1,3 +1,4 @@
+import { registered } from '../base/registry.ts';
 import { alert } from './alert.ts';
 import { App } from './app.ts';
 import { tellLostConnection } from './life-cycle.ts';
@@ -15,23 +16,42 @@ import { askToTryAgain } from './unanswered.ts';
  * - `tellOffline`: the client has no connection, so it hasn't even asked.
  */
 
+interface FailureOptions {
+  /** What to say where a second try may help. */
+  tryAgain?: string;
+  /** What the client knows better. */
+  reason?: string;
+  /** For those who have no button any more to send it again. */
+  repeat?: () => void;
+  /** Sent again after a lost answer, it is carried out once. */
+  isRepeatable?: boolean;
+}
+
 /**
  * Tells that something wasn't done, unless the user is told anyway: that he has no connection, that his
- * log-in has ended, or what the service itself says. `reason` is what the client knows better. `repeat` is for those who
- * have no button any more to send it again.
+ * log-in has ended, or what the service itself says. Without an answer it may have been done all the same.
  */
 export function tellFailure(
   answer: Omit<Answer, 'success'> & Failure,
-  { tryAgain, reason, repeat }: { tryAgain?: string; reason?: string; repeat?: () => void } = {},
+  { tryAgain, reason, repeat, isRepeatable = tryAgain !== undefined }: FailureOptions = {},
 ): void {
-  const { code, error, message, serverMessages } = answer;
+  const { code, error, message, serverMessages, hasFailed } = answer;
   if (code === 0 || message?.length || serverMessages?.length) return;
+  const isUnanswered = mayTryAgain(answer) && !hasFailed;
   if (repeat && !reason && mayTryAgain(answer)) {
-    askToTryAgain((isWanted) => isWanted && repeat(), answer.hasFailed ? explainFailure(answer, tryAgain) : undefined);
+    askToTryAgain((isWanted) => isWanted && repeat(), hasFailed ? explainFailure(answer, tryAgain) : undefined);
   } else if (!App.config.hasConnection) tellLostConnection();
   else if (error?.errorCode === LOCKED) tellLocked();
+  else if (isUnanswered && isRepeatable && !reason) tellUnsure();
   else if (tryAgain || reason) tellNotSaved(reason ?? explainFailure(answer, tryAgain));
   else alert({ ui: 'decline', title: text('general.server.error.title'), msg: explainFailure(answer) });
+  // The tree finds out at once, so that the list behind a form shows what has become of it.
+  if (isUnanswered && App.config.hasConnection) registered('TreeStore')?.rotate();
+}
+
+/** Whoever believes that it wasn't saved enters it anew. */
+function tellUnsure(): void {
+  alert({ title: text('unanswered.title'), msg: text('item.tracking.record.stop.unanswered.text'), ui: 'decline' });
 }
 
 /** How far an answer tells why something wasn't done. */

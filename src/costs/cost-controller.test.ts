@@ -16,7 +16,7 @@ test('an entry whose form was left can be sent again when no answer has come, an
   const answers: ClientAnswer[] = [{ success: false, noAnswer: true }, { success: true }];
   const synchronize = vi.fn(({ callbackFunction }) => callbackFunction(answers.shift()));
   const showMessages = vi.fn();
-  registerFake('TreeStore', { getItem: () => item, synchronize });
+  registerFake('TreeStore', { getItem: () => item, synchronize, rotate: vi.fn() });
   registerFake('controllerInstructions', { showMessages });
   const form = { isLeft: true, isDestroyed: true, setSaving: vi.fn(), setDeleting: vi.fn(), leave: vi.fn() };
   dispatch({

@@ -25,6 +25,7 @@ test('a cost that was sent without an answer and is kept now is known to be with
   const isSent: unknown[] = [];
   registerFake('controllerOfflineStore', { addCostItem: ({ item }) => isSent.push(item.isSent) > 0 });
   const request = { action: 'insert', itemCode: 10, valuta: '2027-03-28 12:30:00', insertId: 'ferry' } as CostRequest;
+  registerFake('TreeStore', { getItem: () => undefined, rotate: vi.fn() });
   isSavedOrKept({ success: false, noAnswer: true }, [request]);
   keep(request);
   keep({ ...request, insertId: 'fuel' });

@@ -28,7 +28,7 @@ beforeEach(() => {
   answer = { success: true, itemCode: 7 };
   App.config.appStatus = 2;
   App.config.activeItemCode = undefined;
-  registerFake('TreeStore', { synchronize: receive, getItem: () => undefined });
+  registerFake('TreeStore', { synchronize: receive, rotate: vi.fn(), getItem: () => undefined });
   registerFake('controllerApp', { send: receive, showWait() {}, hideWait() {}, hideProgress() {} });
   registerFake('controllerInstructions', { showMessages });
   showMessages.mockClear();

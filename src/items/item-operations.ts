@@ -13,7 +13,6 @@ import type { MessageStyle } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
-import { isAnswered } from '../net/request.ts';
 import type { TreeRequest } from '../net/tree.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
 
@@ -225,11 +224,7 @@ function request({ itemCode }: Item, options: TreeRequest, callback?: Done): voi
     ...options,
     callbackFunction: (answer) => {
       // Whose item is gone is told so by others.
-      if (!answer.success && !options.backgroundRequest && tree.getItem(itemCode)) {
-        tellFailure(answer);
-        // It may have been done all the same: the tree finds out at once.
-        if (!isAnswered(answer)) tree.rotate();
-      }
+      if (!answer.success && !options.backgroundRequest && tree.getItem(itemCode)) tellFailure(answer);
       callback?.(answer.success);
     },
   });

@@ -80,7 +80,8 @@ class NotesController {
       callbackFunction: (answer) => {
         if (!answer.success) {
           logError('Saving item note failed: ', answer);
-          tellFailure(answer, { reason: explain(note), repeat: view.isLeft ? () => this.save(options) : undefined });
+          const repeat = view.isLeft ? (): void => this.save(options) : undefined;
+          tellFailure(answer, { reason: explain(note), repeat, isRepeatable: true });
         }
         // Who has left the form meanwhile is somewhere else.
         if (view.isDestroyed) return;

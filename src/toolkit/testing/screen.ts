@@ -102,6 +102,7 @@ const standIns: { [K in ControllerName]?: Parameters<typeof registerFake<K>>[1] 
   },
   TreeStore: {
     synchronize: receive,
+    rotate: nothing,
     initTree: (_sync, done) => done?.(true),
     getUser: nothing,
     getItem: nothing,
