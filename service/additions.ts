@@ -1,11 +1,31 @@
+import { createHash } from 'node:crypto';
+import { Refused } from './calls.ts';
 import { type Database, seconds } from './database.ts';
+import { readChangedFields } from './items/input.ts';
 
-/** The records that a user has added under this id before: his client has sent them again, having had no answer. */
-export function findAddition(db: Database, userCode: number, insertId: string | undefined): number[] | undefined {
+/** What a client has added or changed under an id of its own. */
+export interface Addition {
+  /** Of the records. */
+  codes: number[];
+  /** What the form of each record said when it came last. Of older additions that isn't known. */
+  said: Said[];
+}
+
+/** Digests of a form's fields, by their names: they tell what differs, and long texts take no more room than short ones. */
+type Said = Record<string, string>;
+
+/** A form as a client sends it. Its `changedFields` may name what its user has changed. */
+type Form = object;
+
+/** A form has a dozen fields. */
+const LONGEST = 1000;
+
+/** What came under this id before: the client asks again, having had no answer. */
+export function findAddition(db: Database, userCode: number, insertId: string | undefined): Addition | undefined {
   if (insertId === undefined) return undefined;
-  const sql = 'SELECT codes FROM additions WHERE userCode = ? AND insertId = ?';
-  const found = db.get<{ codes: string }>(sql, userCode, insertId.slice(0, 100));
-  return found && JSON.parse(found.codes);
+  const sql = 'SELECT codes, said FROM additions WHERE userCode = ? AND insertId = ?';
+  const found = db.get<{ codes: string; said: string }>(sql, userCode, insertId.slice(0, 100));
+  return found && { codes: JSON.parse(found.codes), said: JSON.parse(found.said) };
 }
 
 export function rememberAddition(
@@ -13,36 +33,65 @@ export function rememberAddition(
   userCode: number,
   insertId: string | undefined,
   codes: readonly number[],
+  forms: readonly Form[] = [],
 ): void {
   if (insertId === undefined) return;
-  db.run(
-    'REPLACE INTO additions VALUES (?, ?, ?, ?)',
-    userCode,
-    insertId.slice(0, 100),
-    JSON.stringify(codes),
-    seconds(),
-  );
+  const said = JSON.stringify(forms.map(digest));
+  const id = insertId.slice(0, 100);
+  const sql = 'REPLACE INTO additions (userCode, insertId, codes, createTime, said) VALUES (?, ?, ?, ?, ?)';
+  db.run(sql, userCode, id, JSON.stringify(codes), seconds(), said);
+}
+
+/** The names of what a form says otherwise than when it came before; nothing when that isn't known. */
+export function listNews(form: Form, before: Said | undefined): string[] | undefined {
+  if (!before) return undefined;
+  const said = digest(form);
+  return Object.keys({ ...before, ...said }).filter((name) => before[name] !== said[name]);
+}
+
+/** The form with only its news as changed: another device may have changed meanwhile what was carried out before. */
+export function withNews<Sent extends Form>(form: Sent, news: readonly string[] | undefined): Sent {
+  if (!news) return form;
+  const changed = readChangedFields(form);
+  return { ...form, changedFields: changed ? changed.filter((name) => news.includes(String(name))) : news };
+}
+
+function digest(form: Form): Said {
+  const fields = Object.entries(form).filter(([name, value]) => name !== 'changedFields' && (value ?? null) !== null);
+  const said = Object.fromEntries(fields.map(([name, value]) => [name, digestValue(value)]));
+  if (JSON.stringify(said).length > LONGEST) throw new Refused();
+  return said;
+}
+
+/** The same value comes as text or, in a list, as it is. */
+function digestValue(value: unknown): string {
+  const text = typeof value === 'string' ? value : JSON.stringify(value);
+  return createHash('sha256').update(text).digest('base64url').slice(0, 8);
 }
 
 /**
- * Adds a record and answers its code. When the same id comes again the first answer was lost, and `change` brings the
- * record to what the user says now.
+ * Carries out a form once, and answers its record's code. When it comes again under the same id, the first answer was
+ * lost: what it says otherwise now is changed, and nothing else.
  */
-export function addOnce(
+export function saveOnce<Sent extends Form>(
   db: Database,
   userCode: number,
   insertId: string | undefined,
-  add: () => number,
-  change: (code: number) => void = () => {},
+  form: Sent,
+  save: () => number,
+  change: (code: number, news: Sent) => void,
 ): number {
   return db.change(() => {
-    const [known] = findAddition(db, userCode, insertId) ?? [];
-    if (known !== undefined) {
-      change(known);
-      return known;
-    }
-    const code = add();
-    rememberAddition(db, userCode, insertId, [code]);
+    const { codes: [known] = [], said = [] } = findAddition(db, userCode, insertId) ?? {};
+    const news = listNews(form, said[0]);
+    const code = known ?? save();
+    if (known !== undefined && news?.length !== 0) change(known, withNews(form, news));
+    rememberAddition(db, userCode, insertId, [code], [form]);
     return code;
   });
+}
+
+/** The same for what can't be changed: a message. */
+export function addOnce(db: Database, userCode: number, insertId: string | undefined, add: () => number): number {
+  return saveOnce(db, userCode, insertId, {}, add, () => {});
 }

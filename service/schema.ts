@@ -674,4 +674,12 @@ export const schema: readonly string[] = [
   ALTER TABLE conversations ADD COLUMN readRev INTEGER NOT NULL DEFAULT 0;
   CREATE INDEX conversationsByReading ON conversations (userCode, readRev);
   `,
+  `
+  -- For the form of each record, as JSON: digests of its fields, as they came last.
+  ALTER TABLE additions ADD COLUMN said TEXT NOT NULL DEFAULT '[]';
+
+  -- The recurring cost that has brought it about.
+  ALTER TABLE costs ADD COLUMN originCode INTEGER;
+  CREATE INDEX costsByOrigin ON costs (originCode) WHERE originCode IS NOT NULL;
+  `,
 ];

@@ -8,8 +8,16 @@ const use = { shareCode: 1, fromDate: hoursFromNow(-2), toDate: hoursFromNow(50)
 const trip = { action: 'update', movementCode: 1, distance: 12, info: 'Beach', split: 'null' };
 const note = { action: 'update', noteCode: 1, title: 'Keys', info: 'Under the mat', sticky: 0 };
 
+type OpenEntry = [
+  name: string,
+  url: string,
+  write: (itemCode: number, form: Entry, isNew?: boolean) => Entry,
+  first: Entry,
+  second: Entry,
+];
+
 /** Mia has an entry open on two devices: what the first saves, and then the second, which shows the rest as it was. */
-test.each<[string, string, (itemCode: number, form: Entry, isNew?: boolean) => Entry, first: Entry, second: Entry]>([
+const records: OpenEntry[] = [
   [
     'an expense',
     'itemCostsData',
@@ -51,35 +59,66 @@ test.each<[string, string, (itemCode: number, form: Entry, isNew?: boolean) => E
     { info: 'At the neighbours’' },
     { title: 'Car keys' },
   ],
-])(
-  'of %s that is open on two devices, each saves only what was changed there',
-  async (_, url, write, first, second) => {
-    const running = await startService();
-    const mia = await TestUser.signUp(running, 'Mia');
-    const itemCode = await shareItem(mia, []);
-    const { db } = running.app.service;
-    const read = () =>
-      ['costs', 'costIntervals', 'bookings', 'movements', 'notes'].flatMap((table) =>
-        db.all<Entry>(`SELECT * FROM ${table}`),
-      );
-    const save = async (form: Entry, isNew?: boolean) => {
-      const changedFields = isNew ? undefined : Object.keys(form);
-      const list = url === 'calendarData' ? changedFields : JSON.stringify(changedFields);
-      expect(await mia.ask(url, write(itemCode, { ...form, changedFields: list }, isNew))).toMatchObject({
-        success: true,
-      });
-      return read()[0]!;
-    };
-    await save({}, true);
-    const changed = await save(first);
-    const both = await save(second);
-    const names = Object.keys(second);
-    expect(Object.fromEntries(names.map((name) => [name, both[name]]))).toEqual(second);
-    const rest = ({ rev: _rev, modifyTime: _time, ...entry }: Entry): Entry =>
-      Object.fromEntries(Object.entries(entry).filter(([name]) => !names.includes(name)));
-    expect(rest(both)).toEqual(rest(changed));
-  },
-);
+];
+
+async function open([, url, write]: OpenEntry) {
+  const running = await startService();
+  const mia = await TestUser.signUp(running, 'Mia');
+  const itemCode = await shareItem(mia, []);
+  const { db } = running.app.service;
+  const read = () =>
+    ['costs', 'costIntervals', 'bookings', 'movements', 'notes'].flatMap((table) =>
+      db.all<Entry>(`SELECT * FROM ${table}`),
+    );
+  return async (form: Entry, { isNew, insertId }: { isNew?: boolean; insertId?: string } = {}): Promise<Entry> => {
+    const changedFields = isNew ? undefined : Object.keys(form);
+    const list = url === 'calendarData' ? changedFields : JSON.stringify(changedFields);
+    const params = { ...write(itemCode, { ...form, changedFields: list }, isNew), insertId };
+    expect(await mia.ask(url, params)).toMatchObject({ success: true });
+    expect(read()).toHaveLength(1);
+    return read()[0]!;
+  };
+}
+
+test.each(records)('of %s that is open on two devices, each saves only what was changed there', async (...record) => {
+  const [, , , first, second] = record;
+  const save = await open(record);
+  await save({}, { isNew: true });
+  const changed = await save(first);
+  const both = await save(second);
+  const names = Object.keys(second);
+  expect(Object.fromEntries(names.map((name) => [name, both[name]]))).toEqual(second);
+  const rest = ({ rev: _rev, modifyTime: _time, ...entry }: Entry): Entry =>
+    Object.fromEntries(Object.entries(entry).filter(([name]) => !names.includes(name)));
+  expect(rest(both)).toEqual(rest(changed));
+});
+
+test.each<OpenEntry>([
+  ...records,
+  [
+    'a trip whose end was read from the meter',
+    'itemMovementData',
+    (itemCode, form, isNew) => ({ ...trip, itemCode, ...form, ...(isNew && { action: 'insert', reading: 12 }) }),
+    { distance: 20 },
+    { info: 'Lake' },
+  ],
+])('%s that is sent again changes nothing that another device has changed since', async (...record) => {
+  const [, , , first, second] = record;
+  const save = await open(record);
+  await save({}, { isNew: true, insertId: 'a' });
+  const changed = await save(first);
+  expect(await save({}, { isNew: true, insertId: 'a' })).toEqual(changed);
+  const names = Object.keys(first);
+  const pick = (entry: Entry) => names.map((name) => entry[name]);
+  const both = await save(second, { isNew: true, insertId: 'a' });
+  expect(both).toMatchObject(second);
+  expect(pick(both)).toEqual(pick(changed));
+
+  await save(second, { insertId: 'b' });
+  const [name] = Object.keys(second) as [string];
+  const last = await save({ [name]: 'Last' });
+  expect(await save(second, { insertId: 'b' }), 'a change that is sent again').toEqual(last);
+});
 
 test('a booking that was ended on one device stays ended when its note is changed on another', async () => {
   const running = await startService();

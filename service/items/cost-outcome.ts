@@ -1,7 +1,7 @@
 import type { LanguageCode, ServerMessage } from '../../src/core/protocol.ts';
 import { escapeMarkup } from '../html.ts';
 import { text, writeNumber } from '../texts.ts';
-import type { CostForm } from './costs.ts';
+import type { CostForm } from './cost-forms.ts';
 import { type KeptPictures, lacksPicture } from './receipts.ts';
 
 /** A form whose entry is saved. */

@@ -1,30 +1,17 @@
 import { PAY_OFF } from '../../src/model/cost.ts';
-import { GROUP_EXPENSE } from '../../src/model/cost-split.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, CHANGED, DELETED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
-import { isSameLocalDay, type LocalClock, readLocalTime, readTimezone } from '../local-times.ts';
+import { isSameLocalDay, type LocalClock, readTimezone } from '../local-times.ts';
 import { type CostDate, dateCost, redateCost } from './cost-dates.ts';
-import { insertCost, reportCost } from './cost-records.ts';
-import {
-  isChanged,
-  readChangedFields,
-  readChoice,
-  readFlag,
-  readJson,
-  readNumber,
-  readSharers,
-  readText,
-  withStored,
-} from './input.ts';
-import { activeMembers, type Membership, noteChange } from './item.ts';
+import { type CostFields, type CostForm, readCost, withUnchanged } from './cost-forms.ts';
+import { getCost, insertCost, reportCost } from './cost-records.ts';
+import { isChanged, readChoice, readJson } from './input.ts';
+import { type Membership, noteChange } from './item.ts';
 import type { CostRow, RecurringCostRow, SingleCostRow } from './lists.ts';
 import { changesPictures, type KeptPictures, type ReceiptKey, savePictures } from './receipts.ts';
-import { dateAfter, executeDueCosts, insertSingleCost, shareAmongPresent } from './recurring-costs.ts';
-
-/** A cost as the form sends it, or as a client has kept it while it had no connection. */
-export type CostForm = Record<string, unknown>;
+import { dateAfter, executeAtOnce, insertSingleCost, shareAmongPresent, sumUp } from './recurring-costs.ts';
 
 /** How often a recurring cost may be due already when it's entered. */
 const MOST_DUE = 120;
@@ -82,7 +69,7 @@ function addRecurringCost(
     const costsIntervalCode = db.insert('costIntervals', row);
     savePictures(db, keyOf({ costsIntervalCode }), form, pictures);
     noteChange(db, cost.itemCode, rev, 'costs');
-    executeDueCosts(db);
+    executeAtOnce(db, costsIntervalCode);
     shareAmongPresent(db, costsIntervalCode);
     return { costsIntervalCode };
   });
@@ -97,39 +84,56 @@ export function changeCost(
 ): SavedCost {
   const former = findCost(db, membership, code);
   if (former.userCode !== membership.member.userCode) throw new Refused();
+  if (!isRecurring(former)) return changeSingleCosts(db, membership, [former], sent, pictures);
+  const form = withUnchanged(sent, former);
+  const clock = readTimezone(readJson(form.timezone));
+  const fields = readCost(db, membership, form, clock, former);
+  savePictures(db, keyOf(code), form, pictures);
+  return { ...code, isArchived: changeRecurringCost(db, former, fields, form, clock) };
+}
+
+/** Changes costs in the same way, and answers the first one. The members hear of it once. */
+export function changeSingleCosts(
+  db: Database,
+  membership: Membership,
+  costs: readonly SingleCostRow[],
+  sent: CostForm,
+  pictures: KeptPictures,
+): SavedCost {
+  const [first] = costs as [SingleCostRow];
+  const plans = costs.map((former) => planChange(db, membership, former, sent, pictures));
+  const changed = costs.filter((_, index) => plans[index]!.write);
+  if (changed.length > 0) {
+    const { itemCode, userCode } = first;
+    reportCost(db, { itemCode, userCode, status: CHANGED, former: sumUp(changed) }, () => {
+      for (const { write } of plans) write?.();
+      return sumUp(changed.map(({ costsCode }) => getCost(db, costsCode)!));
+    });
+  }
+  return { costsCode: first.costsCode, isArchived: plans[0]!.isArchived };
+}
+
+/** What a form makes of a cost. There is nothing to write when it says nothing new. */
+function planChange(
+  db: Database,
+  membership: Membership,
+  former: SingleCostRow,
+  sent: CostForm,
+  pictures: KeptPictures,
+): { isArchived: boolean; write?: () => void } {
   const form = withUnchanged(sent, former);
   const clock = readTimezone(readJson(form.timezone));
   const fields = readCost(db, membership, form, clock, former);
   if (former.costType === PAY_OFF && fields.costType !== PAY_OFF) refuseExpense(membership);
-  if (isRecurring(former)) {
-    savePictures(db, keyOf(code), form, pictures);
-    return { ...code, isArchived: changeRecurringCost(db, former, fields, form, clock) };
-  }
-  const { itemCode, userCode, costsCode } = former;
   const { valuta, isArchived, modifyTime } = redateCost(db, former, fields, form, clock);
   const changes = { ...fields, valuta };
-  if (isChanged<CostRow>(former, changes) || changesPictures(db, keyOf(code), form, pictures)) {
-    reportCost(db, { itemCode, userCode, status: CHANGED, former }, () => {
-      writeCost(db, former, { ...changes, modifyTime });
-      savePictures(db, keyOf(code), form, pictures);
-      return costsCode;
-    });
-  }
-  return { costsCode, isArchived };
-}
-
-/** Who shares a cost and what kind it is are changed together. */
-const KIND = ['split', 'costType'];
-
-function withUnchanged(form: CostForm, former: SingleCostRow | RecurringCostRow): CostForm {
-  const changed = readChangedFields(form);
-  if (!changed) return form;
-  const changedFields = changed.some((name) => KIND.includes(String(name))) ? [...changed, ...KIND] : changed;
-  const { costType, split, value, info, savings, movements, bookings } = former;
-  const interval = isRecurring(former) ? former.interval : undefined;
-  // Without a time the entry keeps its own.
-  const stored = { costType, split, value, info, savings, movements, bookings, interval, valuta: undefined };
-  return withStored<CostForm>({ ...form, changedFields }, stored);
+  const key = keyOf(former);
+  if (!isChanged<CostRow>(former, changes) && !changesPictures(db, key, form, pictures)) return { isArchived };
+  const write = (): void => {
+    writeCost(db, former, { ...changes, modifyTime });
+    savePictures(db, key, form, pictures);
+  };
+  return { isArchived, write };
 }
 
 /** What has come about so far stays as it is. Answers whether the next date lies before the newest reset. */
@@ -162,7 +166,7 @@ function changeRecurringCost(
     const sql = `UPDATE costIntervals SET firstValuta = ?, interval = ?, timezone = ?, steps = ?, valuta = ?
       WHERE costsIntervalCode = ?`;
     db.run(sql, start.firstValuta, interval, start.timezone, steps, valuta, costsIntervalCode);
-    executeDueCosts(db);
+    executeAtOnce(db, costsIntervalCode);
     return isArchived;
   });
 }
@@ -200,9 +204,16 @@ export function removeCost(db: Database, membership: Membership, code: CostCode)
     });
     return;
   }
-  reportCost(db, { itemCode: item.itemCode, userCode: member.userCode, status: DELETED }, () => {
-    db.run('DELETE FROM costs WHERE costsCode = ?', cost.costsCode);
-    return cost;
+  removeSingleCosts(db, member.userCode, [cost]);
+}
+
+/** The members hear of it once. */
+export function removeSingleCosts(db: Database, userCode: number, costs: readonly SingleCostRow[]): void {
+  const [first] = costs;
+  if (!first) return;
+  reportCost(db, { itemCode: first.itemCode, userCode, status: DELETED }, () => {
+    for (const { costsCode } of costs) db.run('DELETE FROM costs WHERE costsCode = ?', costsCode);
+    return sumUp(costs);
   });
 }
 
@@ -210,15 +221,7 @@ export function hasCost(db: Database, itemCode: number, code: CostCode): boolean
   return selectCost(db, itemCode, code) !== undefined;
 }
 
-/** What a recurring cost has brought about last, as long as it is there. */
-export function findExecution(db: Database, { costsIntervalCode = 0 }: CostCode): CostCode | undefined {
-  const sql = `SELECT max(costsCode) AS costsCode FROM costs JOIN costIntervals USING (itemCode, userCode)
-    WHERE costsIntervalCode = ? AND costs.valuta = lastProcessDate AND costs.costType < 99`;
-  const { costsCode } = db.get<{ costsCode: number | null }>(sql, costsIntervalCode)!;
-  return costsCode === null ? undefined : { costsCode };
-}
-
-function findCost(db: Database, { item }: Membership, code: CostCode): SingleCostRow | RecurringCostRow {
+export function findCost(db: Database, { item }: Membership, code: CostCode): SingleCostRow | RecurringCostRow {
   const cost = selectCost(db, item.itemCode, code);
   if (!cost) throw new Refused();
   return cost;
@@ -235,39 +238,6 @@ function selectCost(db: Database, itemCode: number, { costsCode = 0, costsInterv
 
 function isRecurring(cost: SingleCostRow | RecurringCostRow): cost is RecurringCostRow {
   return 'costsIntervalCode' in cost;
-}
-
-type CostFields = Pick<
-  CostRow,
-  'costType' | 'split' | 'value' | 'valuta' | 'info' | 'savings' | 'movements' | 'bookings'
->;
-
-function readCost(
-  db: Database,
-  { item, member }: Membership,
-  form: CostForm,
-  clock: LocalClock,
-  former?: CostRow,
-): CostFields {
-  const valuta = form.valuta === undefined ? former?.valuta : readLocalTime(form.valuta, clock);
-  const value = readNumber(form.value);
-  const costType = readChoice(form.costType, [GROUP_EXPENSE, PAY_OFF]);
-  const before = former ? (JSON.parse(former.split) as number[]) : [];
-  const others = (): number[] => (before.length > 0 ? before : activeMembers(db, item.itemCode));
-  const split = readSharers(db, item.itemCode, readJson(form.split), before, others);
-  if (valuta === undefined || value === 0) throw new Refused();
-  if (costType === PAY_OFF && (split.length !== 1 || split[0] === member.userCode)) throw new Refused();
-  const isShared = costType === GROUP_EXPENSE;
-  return {
-    costType,
-    split: JSON.stringify(split),
-    value,
-    valuta,
-    info: readText(form.info, 256),
-    savings: isShared ? readFlag(form.savings) : 0,
-    movements: isShared ? readFlag(form.movements) : 0,
-    bookings: isShared ? readFlag(form.bookings) : 0,
-  };
 }
 
 function writeCost(db: Database, code: CostCode, fields: CostFields & Pick<CostRow, 'modifyTime'>): void {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type AnyAnswer, startService, TestUser } from '../testing/client.ts';
-import { cost, invite, shareItem, timezone } from '../testing/items.ts';
+import { cost, invite, itemForm, shareItem, timezone } from '../testing/items.ts';
 import { Settlement } from './settlement.ts';
 
 const HOUR = 60 * 60 * 1000;
@@ -121,6 +121,66 @@ test('a recurring expense comes about once on a day, however often its form is s
   await enter({ interval: 0, insertId: 'a', valuta: time(11), value: 70 });
   expect(read()).toEqual([1, []]);
   expect(db.all('SELECT value FROM costs')).toEqual([{ value: 70 }]);
+});
+
+/** Two months and a day ago, so that three are due. */
+const due = { interval: 1, valuta: time(-62 * 24), info: 'Rent', value: 500 };
+test.each<[string, object, string, unknown[], unknown[]]>([
+  ['with another amount', { value: 550 }, 'insert', [550, 550, 550], [550]],
+  ['from another day on', { valuta: time(-10 * 24) }, 'insert', [500], [500]],
+  ['as one that comes once', { interval: 0, value: 550 }, 'insert', [550], []],
+  ['to be deleted', {}, 'delete', [], []],
+])(
+  'a recurring expense that was sent without an answer and comes again %s',
+  async (_, change, action, sums, series) => {
+    const { db, enter } = await gather();
+    const read = (table: string) =>
+      db.all<{ value: number }>(`SELECT value FROM ${table} WHERE info = 'Rent'`).map(({ value }) => value);
+    await enter({ ...due, insertId: 'a' });
+    await enter({ ...due, info: 'Parking', value: 10 });
+    expect(await enter({ ...due, ...change, insertId: 'a' }, action)).toMatchObject({ success: true });
+    expect([read('costs'), read('costIntervals')]).toEqual([sums, series]);
+    expect(db.all("SELECT 1 FROM costs WHERE info = 'Parking'")).toHaveLength(3);
+  },
+);
+
+test('years of a recurring expense are one piece of news, with the sum', async () => {
+  const { db, itemCode, enter, batch } = await gather();
+  const year = new Date(START).getUTCFullYear() - 9;
+  await enter({ interval: 1, valuta: `${year}-01-31 10:00:00`, value: 0.1 });
+  const costs = db.all('SELECT 1 FROM costs');
+  expect(costs.length).toBeGreaterThan(100);
+  const cards = db.all<{ object: string }>(
+    "SELECT object FROM messages WHERE channel = ? AND object LIKE '{%'",
+    String(itemCode),
+  );
+  expect(cards.map(({ object }) => JSON.parse(object).no.v)).toEqual([Number((costs.length / 10).toFixed(2))]);
+  expect(await batch([{ interval: 1 }]), 'all or none').toMatchObject({ success: false });
+});
+
+test('while an item has no expenses, none comes about by itself, nor later', async () => {
+  const { ann, db, itemCode, enter } = await gather();
+  await enter({ interval: 1, valuta: time(24) });
+  await ann.ask('itemData', itemForm(ann, itemCode, { hasCosts: 0 }));
+  at(2 * 24);
+  await ann.ask('treeData');
+  expect(await ann.ask('itemData', itemForm(ann, itemCode, { hasCosts: 1 }))).toMatchObject({ success: true });
+  expect(db.all('SELECT 1 FROM costs')).toEqual([]);
+  at(33 * 24);
+  await ann.ask('treeData');
+  expect(db.all('SELECT 1 FROM costs')).toHaveLength(1);
+});
+
+test('a recurring expense is shared by distance only as long as the item is driven', async () => {
+  const { ann, db, itemCode, enter } = await gather();
+  await enter({ interval: 1, valuta: time(0), movements: 1, bookings: 1 });
+  await ann.ask('itemData', itemForm(ann, itemCode, { hasMovement: 0 }));
+  at(32 * 24);
+  await ann.ask('treeData');
+  expect(db.all('SELECT movements, bookings FROM costs')).toEqual([
+    { movements: 1, bookings: 1 },
+    { movements: 0, bookings: 1 },
+  ]);
 });
 
 test('a form that is open while its expense falls due leaves the rhythm alone', async () => {

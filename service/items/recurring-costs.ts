@@ -3,9 +3,9 @@ import { GROUP_EXPENSE } from '../../src/model/cost-split.ts';
 import { clockOf } from '../../src/model/wall-clock.ts';
 import { ADDED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
-import { insertCost, reportCost } from './cost-records.ts';
-import { noteChange, presentOf } from './item.ts';
-import type { RecurringCostRow } from './lists.ts';
+import { getCost, insertCost, reportCost } from './cost-records.ts';
+import { getItem, noteChange, presentOf, settingsOf } from './item.ts';
+import type { RecurringCostRow, SingleCostRow } from './lists.ts';
 
 type Recurrence = Pick<RecurringCostRow, 'firstValuta' | 'interval' | 'timezone'>;
 
@@ -23,7 +23,7 @@ export function dateAfter({ firstValuta, interval, timezone }: Recurrence, steps
   return clock.instantOf(time) / 1000;
 }
 
-/** Brings about every cost that has fallen due, also while nobody was there. */
+/** Brings about every cost that has fallen due, also while nobody was there. Each is news of its day. */
 export function executeDueCosts(db: Database): void {
   const sql = 'SELECT * FROM costIntervals WHERE valuta <= ? ORDER BY valuta LIMIT 1';
   for (let due = findDue(); due; due = findDue()) executeCost(db, due);
@@ -34,21 +34,82 @@ export function executeDueCosts(db: Database): void {
 }
 
 function executeCost(db: Database, cost: RecurringCostRow): void {
-  const { costsIntervalCode, itemCode, userCode, valuta } = cost;
-  db.change((rev) => {
-    const steps = cost.steps + 1;
-    const sql = 'UPDATE costIntervals SET valuta = ?, steps = ?, lastProcessDate = ? WHERE costsIntervalCode = ?';
-    db.run(sql, dateAfter(cost, steps), steps, valuta, costsIntervalCode);
-    noteChange(db, itemCode, rev, 'costs');
-    // What was due before the cost was entered is news of that moment.
-    const time = Math.max(valuta, cost.modifyTime);
-    reportCost(db, { itemCode, userCode, status: ADDED, createTime: time }, () => insertSingleCost(db, cost, time));
+  const { itemCode, userCode, valuta, modifyTime } = cost;
+  if (!settingsOf(getItem(db, itemCode)!).hasCosts) {
+    skipCost(db, cost);
+    return;
+  }
+  // What was due before the cost was entered is news of that moment.
+  const time = Math.max(valuta, modifyTime);
+  reportCost(db, { itemCode, userCode, status: ADDED, createTime: time }, () => {
+    moveOn(db, cost);
+    return insertSingleCost(db, cost, time);
   });
 }
 
-/** Adds a single cost with the receipts of the recurring one. */
+/** While an item has no expenses, nobody could see what comes about, nor end it. */
+function skipCost(db: Database, cost: RecurringCostRow): void {
+  db.change((rev) => {
+    moveOn(db, cost);
+    noteChange(db, cost.itemCode, rev, 'costs');
+  });
+}
+
+/** To its next date. */
+function moveOn(db: Database, cost: RecurringCostRow): void {
+  const steps = cost.steps + 1;
+  const sql = 'UPDATE costIntervals SET valuta = ?, steps = ?, lastProcessDate = ? WHERE costsIntervalCode = ?';
+  db.run(sql, dateAfter(cost, steps), steps, cost.valuta, cost.costsIntervalCode);
+}
+
+/**
+ * Brings about all that is due already when a cost is entered or gets another date, as one piece of news with the sum:
+ * one by one, years of it would keep everybody waiting.
+ */
+export function executeAtOnce(db: Database, costsIntervalCode: number): void {
+  const findDue = (): RecurringCostRow | undefined => {
+    const sql = 'SELECT * FROM costIntervals WHERE costsIntervalCode = ? AND valuta <= ?';
+    return db.get<RecurringCostRow>(sql, costsIntervalCode, seconds());
+  };
+  const first = findDue();
+  // Where there are no expenses, the next request skips it.
+  if (!first || !settingsOf(getItem(db, first.itemCode)!).hasCosts) return;
+  const { itemCode, userCode } = first;
+  reportCost(db, { itemCode, userCode, status: ADDED }, () => {
+    const costs: SingleCostRow[] = [];
+    for (let due: RecurringCostRow | undefined = first; due; due = findDue()) {
+      moveOn(db, due);
+      costs.push(getCost(db, insertSingleCost(db, due, seconds()))!);
+    }
+    return sumUp(costs);
+  });
+}
+
+/** Several costs as one: what the members are told of them. */
+export function sumUp(costs: readonly SingleCostRow[]): SingleCostRow {
+  const sum = costs.reduce((total, { value }) => total + value, 0);
+  return { ...costs.at(-1)!, value: Number(sum.toFixed(2)) };
+}
+
+/** What a recurring cost has brought about so far, as long as it is there. */
+export function findExecutions(db: Database, { costsIntervalCode = 0 }: { costsIntervalCode?: number }) {
+  const sql = 'SELECT * FROM costs WHERE originCode = ? ORDER BY valuta, costsCode';
+  return db.all<SingleCostRow>(sql, costsIntervalCode);
+}
+
+/** As if nothing had come about yet. */
+export function beginAgain(db: Database, { costsIntervalCode = 0 }: { costsIntervalCode?: number }): void {
+  const sql = `UPDATE costIntervals SET valuta = firstValuta, steps = 0, lastProcessDate = NULL
+    WHERE costsIntervalCode = ?`;
+  db.run(sql, costsIntervalCode);
+}
+
+/** Adds a single cost with the receipts of the recurring one. It isn't shared by what the item doesn't do any more. */
 export function insertSingleCost(db: Database, cost: RecurringCostRow, time: number): number {
-  const costsCode = insertCost(db, cost, time);
+  const { hasMovement, hasBookings } = settingsOf(getItem(db, cost.itemCode)!);
+  const movements = hasMovement ? cost.movements : 0;
+  const bookings = hasBookings ? cost.bookings : 0;
+  const costsCode = insertCost(db, { ...cost, movements, bookings }, time, cost.costsIntervalCode);
   const pictures = 'SELECT ?, reference FROM costPictures WHERE costsIntervalCode = ? ORDER BY picCode';
   db.run(`INSERT INTO costPictures (costsCode, reference) ${pictures}`, costsCode, cost.costsIntervalCode);
   return costsCode;

@@ -1,5 +1,5 @@
 import type { BookingAnswer } from '../../src/core/protocol.ts';
-import { findAddition, rememberAddition } from '../additions.ts';
+import { findAddition, listNews, rememberAddition, withNews } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import type { BookingForm } from '../items/booking-period.ts';
 import { addBooking, changeBooking, endBooking as endUseOf, hasBooking, removeBooking } from '../items/bookings.ts';
@@ -29,8 +29,8 @@ function update(call: UserCall): BookingAnswer {
 }
 
 /**
- * What was saved before, under the same id, is changed to what it says now: the first answer was lost. What says the
- * same is done, also when nothing can be changed any more.
+ * What was saved before, under the same id, came without an answer: only what it says otherwise now is changed. What says
+ * the same is done, also when nothing can be changed any more.
  */
 function save(call: UserCall, write: (membership: Membership, form: BookingForm) => number): BookingAnswer {
   const { params, user, service } = call;
@@ -38,16 +38,20 @@ function save(call: UserCall, write: (membership: Membership, form: BookingForm)
   const insertId = params.value('insertId');
   return db.change(() => {
     const known = findAddition(db, user.userCode, insertId);
+    const forms: BookingForm[] = [];
     const codes = eachBooking(call, memberItem, (membership, form, index) => {
-      const code = known?.[index];
+      forms.push(form);
+      const code = known?.codes[index];
       if (code === undefined) {
         refuseLocked(membership);
         return write(membership, form);
       }
-      if (!hasBooking(db, membership.item.itemCode, code)) return code;
-      return changeBooking(db, membership, code, { ...form, changeMode: undefined }, clockOf(call));
+      const news = listNews(form, known?.said[index]);
+      if (news?.length === 0 || !hasBooking(db, membership.item.itemCode, code)) return code;
+      const changed = { ...withNews(form, news), changeMode: undefined };
+      return changeBooking(db, membership, code, changed, clockOf(call));
     });
-    rememberAddition(db, user.userCode, insertId, codes);
+    rememberAddition(db, user.userCode, insertId, codes, forms);
     return { success: true, firstId: codes[0] };
   });
 }

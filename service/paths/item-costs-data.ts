@@ -1,21 +1,14 @@
 import { setImmediate } from 'node:timers/promises';
-import type { CostAnswer, WireCode } from '../../src/core/protocol.ts';
-import { findAddition, rememberAddition } from '../additions.ts';
+import { type CostAnswer, EVERYBODY, type WireCode } from '../../src/core/protocol.ts';
+import { type Addition, findAddition, listNews, rememberAddition, withNews } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
+import { correctCost, withdrawCost } from '../items/cost-corrections.ts';
+import { COST_FIELDS, type CostForm } from '../items/cost-forms.ts';
 import { describeOutcome } from '../items/cost-outcome.ts';
-import {
-  addCost,
-  type CostCode,
-  type CostForm,
-  changeCost,
-  findExecution,
-  hasCost,
-  removeCost,
-  type SavedCost,
-} from '../items/costs.ts';
-import { refuseTooMany } from '../items/input.ts';
-import { changeableItem, type Membership } from '../items/item.ts';
+import { addCost, type CostCode, changeCost, hasCost, removeCost, type SavedCost } from '../items/costs.ts';
+import { readJson, refuseTooMany } from '../items/input.ts';
+import { activeMembers, changeableItem, type Membership, memberItem, refuseLocked } from '../items/item.ts';
 import { type KeptPictures, keepPictures } from '../items/receipts.ts';
 import { refuseUnseen } from '../items/unseen.ts';
 import { userPath } from '../path.ts';
@@ -23,13 +16,10 @@ import { userPath } from '../path.ts';
 /** What an item has cost, one entry at a time or several that a client has kept while it had no connection. */
 export default userPath('itemCostsData', { insert: single, update: single, delete: single, batch });
 
-const FIELDS = ['itemCode', 'costsCode', 'costsIntervalCode', 'costType', 'value', 'valuta', 'timezone', 'split'];
-const OPTIONS = ['interval', 'savings', 'movements', 'bookings', 'pics', 'insertId', 'changedFields', 'serverTimeDiff'];
-
 async function single(call: UserCall): Promise<CostAnswer> {
   const { params, service } = call;
-  const values = [...FIELDS, ...OPTIONS].map((name) => [name, params.value(name)]);
-  const form = { ...Object.fromEntries(values), action: params.text('action'), info: params.text('info') };
+  const values = Object.keys(params.toJSON()).map((name) => [name, params.value(name)]);
+  const form: CostForm = { ...Object.fromEntries(values), info: params.text('info') };
   const kept = await keepPictures(service.pictures, [form]);
   const isArchived = write(call, form, kept);
   return { success: true, message: describeOutcome(call.langCode, [{ form, isArchived }], kept) };
@@ -43,6 +33,7 @@ async function batch(call: UserCall): Promise<CostAnswer> {
   const waiting = forms.filter(({ offlineId }) => offlineId !== undefined);
   const others = forms.filter(({ offlineId }) => offlineId === undefined);
   refuseTooMany(others);
+  if (others.some(recurs)) throw new Refused();
   const kept = await keepPictures(service.pictures, forms);
   refuseUnseenDebts(call, others);
   const outcomes = service.db.change(() => others.map((form) => ({ form, isArchived: write(call, form, kept) })));
@@ -61,81 +52,92 @@ async function batch(call: UserCall): Promise<CostAnswer> {
   return { success: true, successList, message: describeOutcome(call.langCode, outcomes, kept) };
 }
 
+/** Years of it may be due, which is too much for many at once. */
+function recurs({ interval, costsIntervalCode }: CostForm): boolean {
+  return toCode(interval) !== undefined || toCode(costsIntervalCode) !== undefined;
+}
+
 /** Somebody else may have changed what is owed, or the user has paid it on another device. */
 function refuseUnseenDebts(call: UserCall, payments: readonly CostForm[]): void {
   const { user, service } = call;
-  const isKnown = ({ insertId }: CostForm): boolean =>
-    findAddition(service.db, user.userCode, toInsertId(insertId)) !== undefined;
+  const isKnown = (payment: CostForm): boolean =>
+    findAddition(service.db, user.userCode, toInsertId(payment)) !== undefined;
   if (payments.every(isKnown)) return;
   for (const itemCode of new Set(payments.map((payment) => Number(payment.itemCode)))) {
     refuseUnseen(call, changeableItem(service.db, itemCode, user).item, 'item.cost.transer.title');
   }
 }
 
-/** Answers whether the entry went to the archive, since its user has dated it before the newest reset. */
+/**
+ * Answers whether the entry went to the archive, since its user has dated it before the newest reset. What was carried out
+ * before, under the same id, came without an answer: only what the form says otherwise now is changed, and what says the
+ * same is answered as it was then, also when nothing can be changed any more.
+ */
 function write(call: UserCall, form: CostForm, kept: KeptPictures): boolean {
   const { user, service } = call;
   const { db } = service;
-  const membership = changeableItem(db, Number(form.itemCode), user);
-  if (form.action === 'insert') return db.change(() => insertOnce(db, membership, form, kept)).isArchived;
-  if (form.action !== 'update' && form.action !== 'delete') throw new Refused();
+  const membership = memberItem(db, Number(form.itemCode), user);
+  const insertId = toInsertId(form);
   return db.change(() => {
-    const code = toCostCode(form) ?? findAdded(db, membership, form);
-    if (form.action === 'update') return changeCost(db, membership, code, form, kept).isArchived;
-    // Somebody else may have deleted it meanwhile.
-    if (hasCost(db, membership.item.itemCode, code)) removeCost(db, membership, code);
-    return false;
+    const known = findAddition(db, user.userCode, insertId);
+    if (form.action === 'delete') {
+      remove(db, membership, form, known);
+      // When the request that adds it is still under way, it comes too late from now on.
+      if (!known) rememberAddition(db, user.userCode, insertId, [0, 0]);
+      return false;
+    }
+    const said = describe(db, form);
+    const news = listNews(said, known?.said[0]);
+    if (known && news?.length === 0) return known.codes[2] === 1;
+    refuseLocked(membership);
+    const saved = save(db, membership, withNews(form, news), kept, known);
+    const codes = [saved.costsCode ?? 0, saved.costsIntervalCode ?? 0, Number(saved.isArchived)];
+    rememberAddition(db, user.userCode, insertId, codes, [said]);
+    return saved.isArchived;
   });
 }
 
-/** What was saved before, under the same id, is changed to what it says now: the first answer was lost. */
-function insertOnce(db: Database, membership: Membership, form: CostForm, kept: KeptPictures): SavedCost {
-  const { userCode } = membership.member;
-  const insertId = toInsertId(form.insertId);
-  const [costsCode, costsIntervalCode] = findAddition(db, userCode, insertId) ?? [];
-  const added =
-    costsCode === undefined
-      ? addCost(db, membership, form, kept)
-      : changeAdded(db, membership, { costsCode, costsIntervalCode }, form, kept);
-  rememberAddition(db, userCode, insertId, [added.costsCode ?? 0, added.costsIntervalCode ?? 0]);
-  return added;
+function save(db: Database, membership: Membership, form: CostForm, kept: KeptPictures, known?: Addition): SavedCost {
+  const code = form.action === 'update' ? readCode(form) : undefined;
+  if (code) return changeCost(db, membership, code, form, kept);
+  if (known) return correctCost(db, membership, toCostCode(known), form, kept);
+  if (form.action !== 'insert') throw new Refused();
+  return addCost(db, membership, form, kept);
 }
 
-function toInsertId(value: unknown): string | undefined {
-  return value ? String(value) : undefined;
+/** Somebody else may have deleted it meanwhile. Who never heard its code names it by the id under which he has sent it. */
+function remove(db: Database, membership: Membership, form: CostForm, known?: Addition): void {
+  const code = readCode(form);
+  const meant = code ?? (known && toCostCode(known));
+  if (!meant || !hasCost(db, membership.item.itemCode, meant)) return;
+  refuseLocked(membership);
+  if (code) removeCost(db, membership, code);
+  else withdrawCost(db, membership, meant);
 }
 
-function changeAdded(
-  db: Database,
-  membership: Membership,
-  added: CostCode,
-  form: CostForm,
-  kept: KeptPictures,
-): SavedCost {
-  if (!hasCost(db, membership.item.itemCode, added)) return { ...added, isArchived: false };
-  const isRecurring = Number(form.interval ?? 0) > 0;
-  if (isRecurring === Boolean(added.costsIntervalCode)) return changeCost(db, membership, added, form, kept);
-  // What has recurred already is the one that the user means now.
-  const execution = findExecution(db, added);
-  // Both may have the same receipt, which would go with the last cost that has it.
-  const changed = execution ? changeCost(db, membership, execution, form, kept) : addCost(db, membership, form, kept);
-  removeCost(db, membership, added);
-  return changed;
+/** What a form says of the cost. Another time of the same day is no difference, nor is everybody by name. */
+function describe(db: Database, form: CostForm): CostForm {
+  const split = readJson(form.split);
+  const sharers = Array.isArray(split) && split.includes(EVERYBODY) ? activeMembers(db, Number(form.itemCode)) : split;
+  return {
+    ...Object.fromEntries([...COST_FIELDS, 'pics'].map((name) => [name, form[name]])),
+    valuta: String(form.valuta).slice(0, DATE),
+    split: Array.isArray(sharers) ? sharers.map(String).sort() : undefined,
+  };
 }
 
-/**
- * The cost that a client has added without hearing its code. When the request that adds it is still under way, it comes
- * too late from now on.
- */
-function findAdded(db: Database, { member }: Membership, form: CostForm): CostCode {
-  const insertId = toInsertId(form.insertId);
-  const added = findAddition(db, member.userCode, insertId);
-  if (!added) rememberAddition(db, member.userCode, insertId, [0, 0]);
-  const [costsCode, costsIntervalCode] = added ?? [];
+/** The length of "2024-03-15". */
+const DATE = 10;
+
+function toInsertId({ insertId }: CostForm): string | undefined {
+  return insertId ? String(insertId) : undefined;
+}
+
+function toCostCode({ codes: [costsCode, costsIntervalCode] }: Addition): CostCode {
   return { costsCode, costsIntervalCode };
 }
 
-function toCostCode(form: CostForm): CostCode | undefined {
+function readCode(form: CostForm): CostCode | undefined {
   const code = { costsCode: toCode(form.costsCode), costsIntervalCode: toCode(form.costsIntervalCode) };
   return code.costsCode || code.costsIntervalCode ? code : undefined;
 }

@@ -1,6 +1,6 @@
 import { type Answer, APPROVE, type ItemAnswer, SAMPLE_ITEM_CODE } from '../../src/core/protocol.ts';
 import { getUser } from '../accounts.ts';
-import { addOnce } from '../additions.ts';
+import { addOnce, saveOnce } from '../additions.ts';
 import { publicAddress } from '../addresses.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { changeSettings, decisions, readChosenItems } from '../items/approval.ts';
@@ -71,8 +71,8 @@ function save({ params, user, service: { db, settings } }: UserCall): number {
     receivers: readListChanges(params.json('receivers')),
   };
   const change = (code: number): void => changeItem(db, administeredItem(db, code, user), form, needsApproval);
-  if (itemCode === -1)
-    return addOnce(db, user.userCode, params.value('insertId'), () => addItem(db, user, form, needsApproval), change);
+  const add = (): number => addItem(db, user, form, needsApproval);
+  if (itemCode === -1) return saveOnce(db, user.userCode, params.value('insertId'), form, add, change);
   change(itemCode);
   return itemCode;
 }
@@ -162,14 +162,8 @@ function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
 function addchecklist({ params, user, service: { db } }: UserCall): Answer {
   const membership = administeredItem(db, params.number('ic'), user);
   const form = { ...(params.json('checklist') ?? {}) };
-  const set = (changes: CheckListForm): number => setCheckList(db, membership, { ...form, ...changes });
-  addOnce(
-    db,
-    user.userCode,
-    params.value('insertId'),
-    () => set({}),
-    (id) => void set({ id }),
-  );
+  const set = (changes?: CheckListForm): number => setCheckList(db, membership, { ...form, ...changes });
+  saveOnce(db, user.userCode, params.value('insertId'), form, set, (id) => void set({ id }));
   return { success: true };
 }
 

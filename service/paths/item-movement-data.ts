@@ -1,8 +1,8 @@
 import type { MovementAnswer } from '../../src/core/protocol.ts';
-import { addOnce } from '../additions.ts';
+import { saveOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
-import { readFlag, readNumber, readPosition } from '../items/input.ts';
-import { changeableItem, getMember, memberItem } from '../items/item.ts';
+import { readChangedFields, readFlag, readNumber, readPosition } from '../items/input.ts';
+import { changeableItem, getMember, type Membership, memberItem, refuseLocked } from '../items/item.ts';
 import { addMovement, changeMovement, getMovement, type MovementForm, removeMovement } from '../items/movements.ts';
 import { continueTrip, discardLostTrip, finishTrip, listTrack, startTrip, type TrackPoint } from '../items/trips.ts';
 import { userPath } from '../path.ts';
@@ -20,21 +20,35 @@ export default userPath('itemMovementData', {
 });
 
 function insert(call: UserCall): MovementAnswer {
-  const { params, user, service } = call;
-  const { db } = service;
-  const membership = changeableItem(db, params.number('itemCode'), user);
-  const form = readForm(call);
-  const add = (): number => addMovement(db, membership, form);
-  addOnce(db, user.userCode, params.value('insertId'), add, (code) => {
-    if (getMovement(db, membership.item.itemCode, code)) changeMovement(db, membership, code, form);
-  });
-  return { success: true };
+  return save(call, (membership, form) => addMovement(call.service.db, membership, form));
 }
 
 function update(call: UserCall): MovementAnswer {
+  const movementCode = readNumber(call.params.value('movementCode'));
+  return save(call, (membership, form) => {
+    changeMovement(call.service.db, membership, movementCode, form);
+    return movementCode;
+  });
+}
+
+/** What comes again is answered as before, also when nothing can be changed any more. */
+function save(call: UserCall, write: (membership: Membership, form: MovementForm) => number): MovementAnswer {
   const { params, user, service } = call;
-  const membership = changeableItem(service.db, params.number('itemCode'), user);
-  changeMovement(service.db, membership, readNumber(params.value('movementCode')), readForm(call));
+  const { db } = service;
+  const membership = memberItem(db, params.number('itemCode'), user);
+  const form = readForm(call);
+  // The distance follows from the reading. It would be another one now that the meter has moved on.
+  const said = { ...form, distance: form.reading === undefined ? form.distance : undefined };
+  const first = (): number => {
+    refuseLocked(membership);
+    return write(membership, form);
+  };
+  saveOnce(db, user.userCode, params.value('insertId'), said, first, (code, { changedFields }) => {
+    refuseLocked(membership);
+    const isReadAnew = readChangedFields({ changedFields })?.includes('reading') ?? true;
+    const news = { ...form, changedFields, reading: isReadAnew ? form.reading : undefined };
+    if (getMovement(db, membership.item.itemCode, code)) changeMovement(db, membership, code, news);
+  });
   return { success: true };
 }
 

@@ -1,36 +1,54 @@
 import type { MessageAnswer, NoteAnswer } from '../../src/core/protocol.ts';
-import { addOnce } from '../additions.ts';
+import { addOnce, saveOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { confirmChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
 import { readNumber, readTitle } from '../items/input.ts';
-import { changeableItem, memberItem } from '../items/item.ts';
-import { addComment, addNote, changeNote, getNote, getOwnComment, mayComment, removeNote } from '../items/notes.ts';
+import { changeableItem, type Membership, memberItem, refuseLocked } from '../items/item.ts';
+import {
+  addComment,
+  addNote,
+  changeNote,
+  getNote,
+  getOwnComment,
+  mayComment,
+  type NoteForm,
+  removeNote,
+} from '../items/notes.ts';
 import { userPath } from '../path.ts';
 
 /** Notes on items, and what members say to them. */
 export default userPath('itemNotesData', { insert, update, delete: remove, comment });
 
 function insert(call: UserCall): NoteAnswer {
+  return save(call, (membership, form) => addNote(call.service.db, membership, form));
+}
+
+function update(call: UserCall): NoteAnswer {
+  const noteCode = readNumber(call.params.value('noteCode'));
+  return save(call, (membership, form) => {
+    changeNote(call.service.db, membership, noteCode, form);
+    return noteCode;
+  });
+}
+
+/** What comes again is answered as before, also when nothing can be changed any more. */
+function save(call: UserCall, write: (membership: Membership, form: NoteForm) => number): NoteAnswer {
   const { params, user, service } = call;
   const { db } = service;
-  const membership = changeableItem(db, params.number('itemCode'), user);
+  const membership = memberItem(db, params.number('itemCode'), user);
   const form = readForm(call);
-  const add = (): number => addNote(db, membership, form);
-  const firstId = addOnce(db, user.userCode, params.value('insertId'), add, (code) => {
-    if (getNote(db, membership.item.itemCode, code)) changeNote(db, membership, code, form);
+  const first = (): number => {
+    refuseLocked(membership);
+    return write(membership, form);
+  };
+  const firstId = saveOnce(db, user.userCode, params.value('insertId'), form, first, (code, news) => {
+    refuseLocked(membership);
+    if (getNote(db, membership.item.itemCode, code)) changeNote(db, membership, code, news);
   });
   return { success: true, firstId };
 }
 
-function update(call: UserCall): NoteAnswer {
-  const { params, user, service } = call;
-  const membership = changeableItem(service.db, params.number('itemCode'), user);
-  const firstId = readNumber(params.value('noteCode'));
-  changeNote(service.db, membership, firstId, readForm(call));
-  return { success: true, firstId };
-}
-
-function readForm({ params }: UserCall) {
+function readForm({ params }: UserCall): NoteForm {
   return {
     title: params.text('title'),
     info: params.text('info'),

@@ -31,7 +31,7 @@ export default userPath('search', (call: UserCall): SearchAnswer => {
   if (!last) throw new Refused();
   // A page whose answer was lost is asked for again, under the same id.
   const insertId = params.value('insertId');
-  const [shown = last.shown] = findAddition(service.db, user.userCode, insertId) ?? [];
+  const [shown = last.shown] = findAddition(service.db, user.userCode, insertId)?.codes ?? [];
   rememberAddition(service.db, user.userCode, insertId, [shown]);
   return answerPage({ ...call, params: new Params(JSON.parse(last.params)) }, search, shown);
 });

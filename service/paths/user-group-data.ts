@@ -1,6 +1,7 @@
 import type { PeopleAnswer } from '../../src/core/protocol.ts';
-import { addOnce } from '../additions.ts';
+import { saveOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
+import type { Database } from '../database.ts';
 import {
   addGroup,
   addToGroup,
@@ -23,23 +24,25 @@ export default userPath('userGroupData', { insert, update, add: explained(add), 
 function insert(call: UserCall): PeopleAnswer {
   refuseOthers(call);
   const { params, user, service } = call;
+  const { db } = service;
   const form = readForm(call);
-  const userGroupCode = addOnce(
-    service.db,
-    user.userCode,
-    params.value('insertId'),
-    () => addGroup(service.db, user.userCode, form),
-    (code) => changeGroup(service.db, code, form),
-  );
+  const add = (): number => addGroup(db, user.userCode, form);
+  const userGroupCode = saveOnce(db, user.userCode, params.value('insertId'), form, add, (code, news) => {
+    change(db, code, news);
+  });
   return { success: true, userGroupCode };
 }
 
 function update(call: UserCall): PeopleAnswer {
   refuseOthers(call);
   const userGroupCode = codeOf(call);
-  const { name, description, admin, isPublic } = getGroup(call.service.db, userGroupCode);
-  changeGroup(call.service.db, userGroupCode, withStored(readForm(call), { name, description, admin, isPublic }));
+  change(call.service.db, userGroupCode, readForm(call));
   return { success: true, userGroupCode };
+}
+
+function change(db: Database, userGroupCode: number, form: ReturnType<typeof readForm>): void {
+  const { name, description, admin, isPublic } = getGroup(db, userGroupCode);
+  changeGroup(db, userGroupCode, withStored(form, { name, description, admin, isPublic }));
 }
 
 /** Adds people, also new ones by their address, or items that the user administers. */

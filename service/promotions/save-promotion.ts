@@ -1,7 +1,7 @@
 import type { PromotionLink, PromotionStatus } from '../../src/core/protocol.ts';
 import { ACTIVE, DECLINED, EVERYWHERE, IN_REVIEW, LONG, NEW, PAUSED, RADII, SHORT } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
-import { addOnce } from '../additions.ts';
+import { saveOnce } from '../additions.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
 import { isChanged, readChoice, readPosition, readText, readTitle, withStored } from '../items/input.ts';
@@ -77,7 +77,7 @@ export async function savePromotion(
     const change = (code: number): void => changePromotion(db, user, code, form, reference);
     let promoCode = Number(form.promoCode);
     if (promoCode === NEW)
-      promoCode = addOnce(db, user.userCode, insertId, () => add(db, user, form, reference), change);
+      promoCode = saveOnce(db, user.userCode, insertId, form, () => add(db, user, form, reference), change);
     else change(promoCode);
     return { promoCode, status: getPromotion(db, promoCode).status };
   });

@@ -65,6 +65,7 @@ export class FormShare extends RecordForm {
   /** The booking as it was opened. */
   private opened!: ModelShares;
   private isList = false;
+  /** What was sent without an answer isn't carried out twice. */
   private readonly insertId = createInsertId();
   /** The one that the times are shown in. */
   private readonly zone = new ShownZone();
@@ -430,14 +431,12 @@ export class FormShare extends RecordForm {
   private send(params: SaveBookingOptions['params'], button: Button): void {
     const { itemObject } = this.viewConfig as unknown as FormConfig;
     const itemCode = Array.isArray(itemObject) ? itemObject : itemObject.itemCode;
-    // A change from a later time of a series on makes a booking of its own, too.
-    const isAdded = this.isNew || (params.mode === 'save' && params.internalMode !== undefined);
     if (!this.isLeft) this.setSaving(true, button);
     dispatch({
       controller: 'controllerCalendarForm',
       action: 'saveBooking',
       params: { itemCode, ...params },
-      serverParams: isAdded ? { insertId: this.insertId } : undefined,
+      serverParams: params.mode === 'save' ? { insertId: this.insertId } : undefined,
       callback: (answer) => {
         if (!this.isDestroyed) this.setSaving(false, button);
         if (!answer.success) this.tellWhyNotSaved(answer, () => this.send(params, button));

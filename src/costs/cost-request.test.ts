@@ -36,7 +36,7 @@ test.each([
   [
     'stored, with its own time',
     STORED,
-    { action: 'update', costsCode: 3, interval: undefined, valuta: '2024-03-05 08:00:00' },
+    { action: 'update', costsCode: 3, interval: undefined, insertId: 'a', valuta: '2024-03-05 08:00:00' },
   ],
   ['for everybody, whoever that is by then', { isForAll: true }, { split: '[1]' }],
   ['recurring', RECURRING, { action: 'update', costsIntervalCode: 4, interval: 1 }],

@@ -67,7 +67,7 @@ export type CostData = DataOf<typeof costFields> & {
   action?: string;
   /** Waits for a connection. */
   offlineId?: Code;
-  /** Of a new entry: under the same one the service never adds a second. */
+  /** Under the same one the service carries out a form only once. */
   insertId?: string;
   /** Whoever is a member when it arrives shares it. */
   isForAll?: boolean;

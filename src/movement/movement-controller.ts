@@ -29,7 +29,7 @@ interface SaveOptions {
   data: MovementDetailsModel;
   /** What the item's meter shows, where the distance was read from it. */
   reading?: number;
-  /** Tells a new trip that is sent again from another one. */
+  /** What is sent again under the same one isn't carried out twice. */
   insertId?: string;
   /** Of an entry that is there already. */
   changedFields?: readonly string[];
@@ -72,8 +72,9 @@ class MovementController {
       itemCode,
       info,
       serverTimeDiff: App.config.serverTimeDiff,
+      insertId,
       ...(data.isNew()
-        ? { action: 'insert', insertId }
+        ? { action: 'insert' }
         : { action: 'update', movementCode, changedFields: JSON.stringify(changedFields) }),
       ...(reading !== undefined && { counterChange: 1, reading }),
     };

@@ -41,7 +41,7 @@ export class ViewItemMovementForm extends RecordForm {
     /** What it showed before, as far as the form knows. */
     lastReading?: number;
   };
-  /** A trip that has to be sent again stays one trip. */
+  /** What was sent without an answer isn't carried out twice. */
   private readonly insertId = createInsertId();
 
   private trackButton!: Button;
@@ -298,7 +298,10 @@ export class ViewItemMovementForm extends RecordForm {
       data: movement,
       reading,
       insertId,
-      changedFields: this.listChanges(movement.getDifferences(this.opened)),
+      changedFields: this.listChanges([
+        ...movement.getDifferences(this.opened),
+        ...(reading === undefined ? [] : ['reading']),
+      ]),
       view: this,
       callback: ({ success }) => {
         // Who has left the form meanwhile is somewhere else.

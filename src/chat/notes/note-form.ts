@@ -27,7 +27,7 @@ export class ViewItemNoteForm extends RecordForm {
   override cls = 'kv-kind-notes noteForm';
   /** The note that is changed; a new one has none. */
   declare viewConfig: RecordForm['viewConfig'] & { activeNote?: NoteDetailsModel };
-  /** A note that was sent without an answer isn't added twice. */
+  /** What was sent without an answer isn't carried out twice. */
   readonly insertId = createInsertId();
   private activeNote!: NoteDetailsModel;
   private compareNote!: NoteDetailsModel;

@@ -75,7 +75,8 @@ class NotesController {
         userCode: myUserCode,
         serverTimeDiff,
         noteCode: isNew ? -1 : noteCode,
-        ...(isNew ? { insertId: view.insertId } : { changedFields: JSON.stringify(changedFields) }),
+        insertId: view.insertId,
+        changedFields: isNew ? undefined : JSON.stringify(changedFields),
       },
       callbackFunction: (answer) => {
         if (!answer.success) {
