@@ -70,7 +70,7 @@ test('a balance follows at once what is entered, changed, settled and deleted, a
   const pay = async (): Promise<void> => {
     await anna.getByText('Settle balances').click();
     await payments.locator('.x-list-item', { hasText: 'You' }).first().click();
-    await payments.getByRole('button', { name: 'Pay' }).click();
+    await payments.getByRole('button', { name: 'Enter payment' }).click();
     await payments.waitFor({ state: 'detached' });
   };
   // The service has the payment, but its answer is lost. Paid again, it counts once.

@@ -66,7 +66,7 @@ const PAYMENT = {
     await page.getByText('Settle balances').click();
     await page.locator('.floatingList .x-list-item', { hasText: 'You' }).first().click();
   },
-  save: 'Pay',
+  save: 'Enter payment',
   isSaved: ({ costType }: { costType?: number }) => Number(costType) === 2,
 };
 
