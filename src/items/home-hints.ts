@@ -91,5 +91,5 @@ function hasShortCuts({ data }: MessagesListModel): boolean {
 function switchHintsOff(): void {
   if (App.config.userConfig) App.config.userConfig.demo = 0;
   lookup('TreeStore').synchronize({ url: 'userData', params: { action: 'config', config: 'demo', value: 0 } });
-  dispatch({ controller: 'controllerInstructions', action: 'abort' });
+  dispatch({ controller: 'controllerInstructions', action: 'dropHints' });
 }

@@ -55,6 +55,11 @@ export class InstructionQueue extends Observable<QueueEvents> {
     if (this.messageIsShowing && !this.messageForceShowing) this.hideShownMessage();
   }
 
+  /** For somebody who doesn't want any: what else there is to tell stays. */
+  dropHints(): void {
+    this.messages = this.messages.filter(({ instructionKey }) => !instructionKey);
+  }
+
   hideMessage({ id }: { id: string | number }): void {
     const isMeant = (messageId?: string | number): boolean => String(messageId) === String(id);
     this.messages = this.messages.filter(({ messageId }) => !isMeant(messageId));

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import '../core/screen-services.ts';
+import '../shell/instruction-queue.ts';
+import { lookup } from '../base/registry.ts';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
+import { App } from '../core/app.ts';
+import type { UserConfig } from '../core/protocol.ts';
+import { loadTexts } from '../core/testing/texts.ts';
+import type { MessagesListModel } from '../model/list-records.ts';
+import type { List } from '../toolkit/list.ts';
+import { showHomeHints } from './home-hints.ts';
+
+test('who wants no hints still reads what became of his invitation', async () => {
+  loadTexts();
+  localStorage.clear();
+  App.config.appStatus = 2;
+  App.config.userConfig = { userCode: 1, name: 'Mia', email: '', picture: null, demo: 1 } as UserConfig;
+  registerFake('TreeStore', { synchronize: () => undefined });
+  registerFake('viewport', { tabletMode: true });
+  const list = { el: document.body, store: { records: [] }, hideSwipeEl: () => {} };
+  showHomeHints(list as unknown as List<MessagesListModel>);
+  const queue = lookup('controllerInstructions');
+  queue.showMessages({ messages: { text: 'This link is no longer valid.' } });
+  await page.getByRole('button', { name: 'No hints' }).click();
+  await expect.element(page.getByText('This link is no longer valid.')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await until(() => expect([queue.messageIsShowing, queue.messages]).toEqual([false, []]));
+});
