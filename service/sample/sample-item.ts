@@ -16,7 +16,7 @@ import { utcTime } from '../times.ts';
 import { drawBookings, drawCosts, drawMessages, drawMovements } from './sample-lists.ts';
 import { owner, samplePeople, samplePicture } from './sample-people.ts';
 
-const NAME = '###app.demo.car###';
+const NAME = '###app.demo.sample###';
 const PLACE = { itemLocationLat: 52.5096, itemLocationLng: 13.3759 };
 const CAR = 1;
 const EURO = 43;
