@@ -160,6 +160,24 @@ test.each([
   expect(send.mock.lastCall![0].wait).toBeUndefined();
 });
 
+const HAND_OVER = 'hand the item over first';
+const BALANCE = 'Your balance of 617.25';
+const OTHERS = { userCode: ANNA, invitation_accepted: true };
+test.each<[who: string, advice: string | undefined, item: Partial<Item>]>([
+  ['a member who is owed money', BALANCE, OTHERS],
+  ['one who is only invited', undefined, { ...OTHERS, invitation_accepted: false }],
+  ['one who has only asked to join', undefined, { ...OTHERS, request_accepted: false }],
+  ['somebody in the sample item', undefined, { ...OTHERS, itemCode: SAMPLE }],
+  ['an owner who shares it', HAND_OVER, {}],
+])('before the item goes, %s reads: %s', async (_who, advice, data) => {
+  const item = Object.assign(makeItem(), data);
+  addRecords(item);
+  deleteItem(item, done);
+  await until(() => expect(titleOf()).toContain('Van <1>'));
+  const told = [HAND_OVER, BALANCE].filter((words) => shown()?.textContent.includes(words));
+  expect(told).toEqual(advice ? [advice] : []);
+});
+
 test('an item is handed only to one of its members', async () => {
   expect(switchItemOwner(makeItem(), { userCode: 3, callback: done })).toBe(false);
   expect(switchItemOwner(makeItem(SAMPLE), { userCode: ANNA, callback: done })).toBe(false);

@@ -11,6 +11,7 @@ import { alert, takeAnswer } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
+import { MandantConfig } from '../core/tenant.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { TreeRequest } from '../net/tree.ts';
@@ -20,6 +21,7 @@ import type { FloatingList } from '../toolkit/floating-list.ts';
 type Done = (success: boolean) => void;
 
 const RESET_TIMEOUT = 120_000;
+const HALF_A_CENT = 0.005;
 
 export interface BalanceOption {
   id: 'cost' | 'movement' | 'booking';
@@ -174,9 +176,27 @@ export function deleteItem(item: Item, callback: Done, withoutConfirmation = fal
     return;
   }
   const [title, msg, yes] = describeEnd(item, isOwner);
-  ask({ title: textMarkup(title, [item.name]), msg: textMarkup(msg), yes: text(yes) }, callback, () =>
-    send({ wait: text('item.remove') }),
-  );
+  const advice = isOwner ? adviseOwner(item) : adviseMember(item);
+  const question = { title: textMarkup(title, [item.name]), msg: markup`${textMarkup(msg)} ${advice}`, yes: text(yes) };
+  ask(question, callback, () => send({ wait: text('item.remove') }));
+}
+
+/** He needn't take the item from the others to be rid of it. */
+function adviseOwner(item: Item): Markup | undefined {
+  const canHandOver = MandantConfig.getConfigValue('hasChangeOwner') && !item.isOn('isPublicFixed');
+  const isShared = item.getUsers(true, true, true).length > 0;
+  return canHandOver && isShared ? textMarkup('items.delete.admin.message.handOver') : undefined;
+}
+
+/** Once he has left, nothing shows him any more what he owes or is owed. */
+function adviseMember(item: Item): Markup | undefined {
+  const isMember = item.invitation_accepted && item.request_accepted && !sameCode(item.itemCode, SAMPLE_ITEM_CODE);
+  if (!isMember || !item.hasBalances()) return undefined;
+  const { users } = item.getCostsPerPersonAsObject().getNewest();
+  const balance = users[App.config.myUserCode as Code]?.balance ?? 0;
+  if (Math.abs(balance) < HALF_A_CENT) return undefined;
+  const written = formatMoney(balance, 2, '.', ',', false, item.getConfig('valueCurrency'));
+  return textMarkup('items.delete.message.balance', [written]);
 }
 
 /** What it means for the user that the item goes, as texts of the question. */
