@@ -5,6 +5,9 @@ import { until } from '../base/testing/until.ts';
 import { loadTexts } from '../core/testing/texts.ts';
 import { InAppNotification } from './notice-banner.ts';
 
+/** Below the title bar, whose buttons can be pressed meanwhile. */
+const PLACE = 47 + 8;
+
 let banner: InAppNotification;
 const returnFn = vi.fn();
 const top = (): number => Math.round(banner.el.getBoundingClientRect().top);
@@ -15,7 +18,7 @@ beforeEach(async () => {
   returnFn.mockClear();
   banner = InAppNotification.create();
   banner.announce({ title: 'Ben <b>', msg: 'word '.repeat(200), returnFn });
-  await until(() => expect(top()).toBe(8));
+  await until(() => expect(top()).toBe(PLACE));
 });
 afterEach(() => banner.destroy());
 
@@ -45,7 +48,7 @@ test('it is dragged away upwards, never downwards, and a small move leaves it', 
   const [x, y] = middle(banner.el);
   await swipe([x, y], [x, y + 30], [x, y + 60]);
   await swipe([x, y], [x, y - 4], [x, y - 8]);
-  await until(() => expect(top()).toBe(8));
+  await until(() => expect(top()).toBe(PLACE));
   expect(returnFn).not.toHaveBeenCalled();
   await swipe([x, y], [x, y - 12], [x, y - 24]);
   expect(returnFn.mock.calls).toEqual([['cancel']]);

@@ -19,6 +19,7 @@ export interface Notice {
 const SHOWN_FOR = 5000;
 /** Pixels from which on a drag sends it away. */
 const DRAGGED_AWAY = 10;
+/** For its shadow. */
 const MARGIN = 40;
 
 /** A card at the top of the page that tells of something. It never takes the focus from what somebody is doing. */
@@ -55,7 +56,7 @@ export class InAppNotification extends Component {
     this.stopTimer = this.later(SHOWN_FOR, () => this.answer('cancel'));
   }
 
-  private getPlaceAbove = () => ({ x: 0, y: -this.el.offsetHeight - MARGIN });
+  private getPlaceAbove = () => ({ x: 0, y: -this.el.offsetTop - this.el.offsetHeight - MARGIN });
 
   private draw({ pic, title, msg }: Notice): void {
     setContent(
