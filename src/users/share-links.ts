@@ -40,6 +40,8 @@ interface SharingConfig {
   hasPreview?: boolean;
   /** Only these, and what their rows say. */
   filterMedia?: Partial<Record<Medium, { label?: string }>>;
+  /** What is said above a link that is shown, by its key. */
+  linkText?: string;
   /** Every link from here has the same key. */
   once?: boolean;
 }
@@ -135,7 +137,7 @@ export class FormSharing extends Container {
       defaults: { highlight: 'box', ui: 'confirm', ignoreDisabled: true },
       messages: {
         title: { text: text('invite.link') },
-        text: textMarkup('invite.link.input', [link]),
+        text: textMarkup(this.viewConfig.linkText ?? 'invite.link.input', [link]),
         hideOnMaskTap: false,
         items: [field, note],
         onCreateCallback: () => void copy(),

@@ -404,6 +404,7 @@ function createLinkRow(itemObject: Item): FormSharing {
       itemObject,
       hasPreview: false,
       filterMedia: { Link: { label: text('invite.link') } },
+      linkText: 'invite.link.input.item',
       once: true,
       targetURL: 'app',
     },
