@@ -67,10 +67,15 @@ test('on a phone the client uses its push service, its links and its back button
 
 test('a link opens outside the app and leaves the client where it is', async () => {
   const service = await Service.start();
-  const page = await openBrowser(service, 'phone', { prepare: usePhone, path: '/?i=anything' });
+  const page = await openBrowser(service, 'phone', { prepare: usePhone });
   const phone = await findPhone(page);
-  await page.getByText('What is Korvalta?').click();
-  const link = page.getByRole('link', { name: 'More about Korvalta' });
+  await logIn(page, 'mia@example.org');
+  await refuseHints(page);
+  await page.locator('#panelItems').getByText('Camper van').click();
+  await page.locator('#panelItem').getByText('Chat').click();
+  await page.getByRole('textbox', { name: 'Message' }).fill('The way: https://example.org/way');
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
+  const link = page.getByRole('link', { name: 'example.org' });
   await link.click();
   await expect.poll(() => count(phone, 'openAddress'), SOON).toBe(1);
   expect(await link.isVisible()).toBe(true);

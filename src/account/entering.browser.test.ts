@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
+import { buildSettings } from '../core/build-settings.ts';
 import { BrowserDevice } from '../core/device/browser-device.ts';
 import { useDevice } from '../core/device/device.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { FakeDevice } from '../core/testing/fake-device.ts';
 import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { ViewConfirmation } from './confirmation.ts';
+import { ViewWebWelcome } from './landing.ts';
 import { ViewWelcomeWeb } from './log-in-screen.ts';
 
 const ACCOUNTS = 'vexa.com.app.ac';
@@ -203,5 +205,27 @@ describe('the confirmation', () => {
     confirm({ ...form, password: 'secret', inAppChange: true }, '123');
     await until(() => expect(client.logout).toHaveBeenCalledOnce());
     expect(client.startApp).not.toHaveBeenCalled();
+  });
+});
+
+describe('the first screen', () => {
+  const { publicWebAddress } = buildSettings;
+  const address = location.href;
+  afterEach(() => {
+    Object.assign(buildSettings, { publicWebAddress });
+    history.replaceState(null, '', address);
+  });
+
+  test.each([
+    ['', false],
+    [location.origin, false],
+    ['https://korvalta.example/', true],
+  ])('leads whoever is invited to more about Korvalta only where there is more (%s)', (site, isLinked) => {
+    Object.assign(buildSettings, { publicWebAddress: site });
+    history.replaceState(null, '', '?i=abc');
+    showScreen(ViewWebWelcome);
+    press('What is Korvalta?');
+    expect(client.messages[0]?.text).toContain('who owes whom');
+    expect(client.messages[0]?.text.includes('<a ')).toBe(isLinked);
   });
 });

@@ -65,14 +65,15 @@ function createWelcome(): Component {
 
 /** For somebody who was invited and has never heard of it. */
 function createIntroduction(): ClickableText {
-  const site = buildSettings.publicWebAddress || location.origin;
+  const site = buildSettings.publicWebAddress;
+  const isElsewhere = site && new URL(site).origin !== location.origin;
+  const more = markup`<p><a href="${site}" target="_blank" rel="noopener noreferrer">${text('app.web.welcome.more')}</a></p>`;
   const introduce = (): void =>
     dispatch({
       controller: 'controllerInstructions',
       action: 'showMessages',
       messages: {
-        text: markup`${textMarkup('app.web.welcome.introduction')}
-          <p><a href="${site}" target="_blank" rel="noopener noreferrer">${text('app.web.welcome.more')}</a></p>`,
+        text: markup`${textMarkup('app.web.welcome.introduction')}${isElsewhere && more}`,
         hideOnMaskTap: false,
       },
     });
