@@ -105,7 +105,7 @@ export class TextFieldOptionUser extends OptionRow {
   private describe(userCodes: Code[]): { summary: string; image?: RowImage | '' } {
     if (this.isEverybody) {
       const img = this.itemObject?.getPicture();
-      return { summary: text('all.active'), image: img ? { img } : '' };
+      return { summary: text('all.active'), image: img ? { img } : getGroupImage() };
     }
     if (userCodes.length === 0) return { summary: text('item.costs.form.costsType.paymentTo.choose') };
     const { myUserCode } = App.config;
@@ -118,8 +118,7 @@ export class TextFieldOptionUser extends OptionRow {
       return { summary: hasMe ? text(alone) : name, image: user ? { img: user.getPicture(), cls: 'user' } : '' };
     }
     const summary = others.length === 1 ? name : text('xPerson', [others.length]);
-    const image = { img: getImageUrl('Button_users_empty.png'), mask: true };
-    return { summary: hasMe ? text(withOthers, [summary]) : summary, image };
+    return { summary: hasMe ? text(withOthers, [summary]) : summary, image: getGroupImage() };
   }
 
   /** Whether these are exactly the item's active members. */
@@ -127,6 +126,10 @@ export class TextFieldOptionUser extends OptionRow {
     const sort = (codes: Code[]): string => codes.map(String).sort().join();
     return sort(userCodes) === sort(this.getActiveUsers());
   }
+}
+
+function getGroupImage(): RowImage {
+  return { img: getImageUrl('Button_users_empty.png'), mask: true };
 }
 
 function findUser(userCode: Code | undefined): User | undefined {

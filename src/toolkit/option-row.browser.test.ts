@@ -136,6 +136,14 @@ describe('the row for people', () => {
     expect(row.getValue()).toEqual(userCodes);
   });
 
+  it('has a picture for everyone also where the item has none', () => {
+    const itemObject = { getUserCodes: () => [11, 12], getPicture: () => '' };
+    const row = TextFieldOptionUser.create({ itemObject });
+    show(row);
+    row.setUserSelection([11, 12]);
+    expect([shownValue(row), row.el.querySelector('.mask')]).toEqual(['Everyone', expect.any(Element)]);
+  });
+
   it('takes what the sheet answers, but not while it is disabled', async () => {
     const row = TextFieldOptionUser.create({ userSheetOptions: { multiSelect: true } });
     show(row);
