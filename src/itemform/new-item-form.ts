@@ -59,7 +59,7 @@ export class ViewNewItemForm1 extends Panel {
     this.bar = Toolbar.create({
       left: [createBackButton(() => this.onBackAction())],
       right: [this.saveButton],
-      titleBottom: this.preset.title ?? text('app.newItemForm1.title'),
+      titleBottom: this.item.name || this.preset.title || text('app.newItemForm1.title'),
     });
     this.addDocked(this.bar);
     sendEventTracking({ page: 'newItemForm1' });
