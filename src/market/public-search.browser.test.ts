@@ -116,6 +116,15 @@ test('items and wishes are shown as they were last, each as a list or on the map
   await until(() => expect(client.requests.at(-1)).toMatchObject({ mode: 'wish' }));
 });
 
+test('the map can be chosen before the screen is complete', () => {
+  const screen = ViewSearch.create<ViewSearch>({ viewConfig: {}, width: 390, height: 844 });
+  screen.switchToMap();
+  screen.initComponentContent();
+  screen.render(document.body);
+  expect([screen.map.el.checkVisibility(), screen.list.el.checkVisibility()]).toEqual([true, false]);
+  screen.destroy();
+});
+
 test('who has to share something first is told so, and isn’t offered anything', async () => {
   App.config.publicSearchLimitPublicItems = 1;
   const screen = showScreen(ViewSearch);

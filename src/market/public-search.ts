@@ -73,7 +73,7 @@ export class ViewSearch extends Panel {
   /** Says why nothing is found nearby, and asks for the position. */
   private placeNotice!: Container;
   private bar!: Toolbar;
-  private cards!: CardPanel;
+  private cards?: CardPanel;
   private buttons!: Record<'searchItems' | 'searchWish' | 'listFilter' | 'listButton' | 'mapButton', Button>;
   private hasSearched = false;
   /** Where the user was at the last search. */
@@ -308,7 +308,8 @@ export class ViewSearch extends Panel {
   }
 
   private switchTo(card: Card): void {
-    this.cards.setActiveItem(this[card]);
+    // The buttons are there first: the cards then open with the choice.
+    this.cards?.setActiveItem(this[card]);
     this.activate(card);
     this.setLocalConfig('searchSelection', card, this.kind);
   }
