@@ -1,13 +1,11 @@
 import { type DataOf, DataRecord, ownField, textField, valueField, wholeField } from '../base/record.ts';
 import { lookup } from '../base/registry.ts';
 import { hasView } from '../base/views.ts';
-import { listSharedItems } from '../components/shared-items.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
-import type { User } from '../model/user.ts';
 import type { ViewRequest } from './view-request.ts';
 
 /** What stands for a top-level screen in the menu and in the tab bar. */
@@ -106,7 +104,7 @@ const definitions: EntryDefinition[] = [
     view: 'panelViewServerUser',
     picture: 'menu_userSearch.png',
     name: () => text('search.users'),
-    request: () => ({ config: { viewConfig: { force: true, getListInfo: listOwnItems } }, showRendered: false }),
+    request: () => ({ config: { viewConfig: { force: true } }, showRendered: false }),
   },
   {
     code: MENU.emailNotices,
@@ -180,9 +178,4 @@ function getOwnPicture() {
   const me = userConfig && lookup('TreeStore').getUser(userConfig.userCode);
   const picRef = me?.picture ? me.getPicture(true) : getImageUrl('StartUpImage.png');
   return { picRef, userPic: true, cls: 'menuList_profile' };
-}
-
-/** Below a person's name: his items that he shares with the user. */
-function listOwnItems(_list: unknown, user: User): string {
-  return listSharedItems(user.getSharedItems(true));
 }
