@@ -73,6 +73,7 @@ test('everything is found, kind by kind, the newest first', () => {
             objectNotes: [{ itemNoteChatCode: 5, text: 'Not at the lake?', fromUserCode: ANNA, createTime: time(3) }],
           },
         },
+        { noteCode: 3, title: 'Map of the lake', info: '', userCode: ME, createTime: time(0) },
       ],
     },
     ...costs(
@@ -105,6 +106,7 @@ test('everything is found, kind by kind, the newest first', () => {
     'item |By the _lake_',
     'notechat Anna|Not at the _lake_?',
     'note |_Lake_: Quiet places',
+    'note |Map of the _lake_',
     'cost Anna|Ice at the _lake_, 3.50',
     'cost |Ferry across the _lake_, 24.00',
     'movement |_Lake_ and back, 12.00\u00a0km',

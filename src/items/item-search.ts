@@ -156,7 +156,12 @@ function readItem(item: Item): Entry {
 
 function readNote({ data }: NoteDetailsModel): Entry[] {
   const { noteCode, info, title, userCode, createTime, chats = [] } = data;
-  const note: Entry = { group: { id: 'note', code: noteCode }, text: `${title}: ${info}`, userCode, createTime };
+  const note: Entry = {
+    group: { id: 'note', code: noteCode },
+    text: [title, info].filter(Boolean).join(': '),
+    userCode,
+    createTime,
+  };
   const comments = chats.map(({ chatCode: code, text, fromUserCode, createTime: time }): Entry => {
     return { group: { id: 'notechat', code, noteCode }, text, userCode: fromUserCode, createTime: time };
   });
