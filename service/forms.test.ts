@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Answer } from '../src/core/protocol.ts';
 import { openPath, userPath } from './path.ts';
 import { type AnyAnswer, startService, TestClient, TestUser } from './testing/client.ts';
@@ -51,6 +51,35 @@ test('files are for those who have logged in, with some fields beside them', asy
   expect(await upload(new TestClient(address), logIn)).toMatchObject(DONE);
   const fields = Object.fromEntries(Array.from({ length: 20 }, (_, index) => [`field${index}`, 'x'.repeat(6000)]));
   expect(await upload(mia, fields)).toEqual(REFUSED);
+});
+
+test('of one user, only some files are in memory at the same time', async () => {
+  let release = () => {};
+  const isReleased = new Promise<void>((resolve) => (release = resolve));
+  const hold = userPath('hold', async ({ file }): Promise<Answer> => {
+    await isReleased;
+    return { success: file !== undefined };
+  });
+  const running = await startService({}, [hold]);
+  const [mia, ben] = await Promise.all(['Mia', 'Ben'].map((name) => TestUser.signUp(running, name)));
+  const send = (user?: TestUser) => user!.send('hold', {}, Buffer.from('file'));
+  let refused = 0;
+  const answers = Array.from({ length: 25 }, async () => {
+    const answer = await send(mia);
+    if (!answer.success) refused++;
+    return answer;
+  });
+  await vi.waitFor(() => expect(refused).toBe(5));
+  const other = send(ben);
+  release();
+  expect((await Promise.all([...answers, other])).filter(({ success }) => success)).toHaveLength(21);
+  expect(await send(mia)).toEqual(DONE);
+});
+
+test('a search is kept for its next page, so nobody searches for very much', async () => {
+  const { mia } = await start();
+  expect(await mia.send('search', { mode: 'item', s: long })).toEqual(REFUSED);
+  expect(await mia.send('search', { mode: 'item', s: long.slice(0, 50_000) })).toMatchObject(DONE);
 });
 
 test.each([

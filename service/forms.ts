@@ -6,11 +6,15 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { Refused } from './calls.ts';
 import { byToken } from './identity.ts';
 import { Params } from './params.ts';
-import { findSession, SESSION } from './sessions.ts';
+import { findSession, type Login, SESSION } from './sessions.ts';
 
 /** What requests bring, and how much of it: nobody's form may fill the memory or keep the others waiting. */
 
 declare module 'fastify' {
+  interface FastifyInstance {
+    /** Files that are in memory until their requests are answered, by who sends them. */
+    uploads: Map<FastifyRequest, number>;
+  }
   interface FastifyContextConfig {
     /** So many bytes of a form are enough before somebody has logged in. */
     longestOfStrangers?: number;
@@ -26,6 +30,8 @@ const LONGEST_FILE = 20 * KILOBYTE * KILOBYTE;
 /** Beside a file. */
 const LONGEST_FIELDS = 100 * KILOBYTE;
 const MOST_FIELDS = 1000;
+/** Of one user at the same time. */
+const MOST_UPLOADS = 20;
 
 export type Fields = Record<string, unknown>;
 
@@ -35,6 +41,8 @@ export async function readForms(app: FastifyInstance): Promise<void> {
   await app.register(formbody, { bodyLimit: LONGEST, parser: (form) => readFields(form) });
   const limits = { fieldSize: LONGEST_FIELDS, parts: MOST_FIELDS, fileSize: LONGEST_FILE, files: 1 };
   await app.register(multipart, { limits });
+  app.decorate('uploads', new Map());
+  app.addHook('onSend', async (request) => void app.uploads.delete(request));
   app.addHook('preParsing', async (request, _, payload) => {
     // What comes in parts is read part by part.
     const isWhole = /^(?!multipart\/)/i.test(request.headers['content-type'] ?? 'multipart/');
@@ -74,12 +82,12 @@ export async function readParts(request: FastifyRequest): Promise<{ fields: Fiel
   const fields: Fields = {};
   let file: Buffer | undefined;
   let length = 0;
-  let isRefused = false;
+  let refusal: Error | undefined;
   try {
     for await (const part of request.parts()) {
       if (part.type === 'file') {
-        isRefused = !hasLogIn(request, fields);
-        if (isRefused) part.file.resume();
+        refusal = refuseUpload(request, fields);
+        if (refusal) part.file.resume();
         else file = await part.toBuffer();
       } else {
         length += JSON.stringify(part.value).length;
@@ -92,14 +100,27 @@ export async function readParts(request: FastifyRequest): Promise<{ fields: Fiel
     request.raw.unpipe().resume();
     throw Object.assign(new Error('The upload cannot be read', { cause }), { statusCode: 400 });
   }
-  if (isRefused) throw refuse(request);
+  if (refusal) throw refusal;
   return { fields, file };
 }
 
+/** Counts the file or answers, before it is read, why it can't be taken. */
+function refuseUpload(request: FastifyRequest, fields: Fields): Error | undefined {
+  const { uploads } = request.server;
+  const userCode = findLogIn(request, fields)?.userCode;
+  if (userCode === undefined) return refuse(request);
+  if ([...uploads.values()].filter((code) => code === userCode).length >= MOST_UPLOADS) return new Refused();
+  uploads.set(request, userCode);
+}
+
 /** Known by the session or, without one, by the log-in that the fields name. */
-function hasLogIn({ cookies, server: { service } }: FastifyRequest, fields?: unknown): boolean {
-  if (findSession(service.db, cookies[SESSION])) return true;
-  return fields !== undefined && byToken({ params: new Params(fields), service }) !== undefined;
+function findLogIn({ cookies, server: { service } }: FastifyRequest, fields?: unknown): Login | undefined {
+  const login = findSession(service.db, cookies[SESSION]);
+  return login ?? (fields === undefined ? undefined : byToken({ params: new Params(fields), service })?.login);
+}
+
+function hasLogIn(request: FastifyRequest, fields?: unknown): boolean {
+  return findLogIn(request, fields) !== undefined;
 }
 
 /** Whose log-in has ended hears of that, as with any other request. */

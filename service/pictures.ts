@@ -5,6 +5,9 @@ import sharp, { type Sharp } from 'sharp';
 import { InTurn } from './in-turn.ts';
 import { randomToken } from './secrets.ts';
 
+// To learn its size alone, a small drawing may take minutes and more memory than there is.
+sharp.block({ operation: ['VipsForeignLoadSvg'] });
+
 /** The folders under kvi/. Each has a small and a large version of every picture. */
 export type PictureKind = 'user' | 'item' | 'cost' | 'ad' | 'chatImages';
 

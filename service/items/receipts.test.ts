@@ -102,7 +102,9 @@ test('nobody fills the disk with pictures', async () => {
   const picture = await sharp({ create: { width: 1, height: 1, channels: 3, background: 'red' } })
     .png()
     .toBuffer();
-  await Promise.all(Array.from({ length: 300 }, () => anna.send('tempPicture', { id: 1 }, new Uint8Array(1))));
+  for (let count = 0; count < 300; count += 20) {
+    await Promise.all(Array.from({ length: 20 }, () => anna.send('tempPicture', { id: 1 }, new Uint8Array(1))));
+  }
   expect(await anna.send('tempPicture', { id: 1 }, picture)).toMatchObject({ success: false });
   expect(await mia.send('tempPicture', { id: 1 }, picture)).toMatchObject({ success: true });
 });

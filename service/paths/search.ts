@@ -12,6 +12,9 @@ const files = import.meta.glob<Search>(['../searches/*.ts', '!../searches/*.test
 });
 const searches = new Map(Object.values(files).map((search) => [search.mode, search]));
 
+/** As JSON: it is stored with every log-in. */
+const LONGEST = 100_000;
+
 interface LastSearch {
   params: string;
   shown: number;
@@ -23,6 +26,7 @@ export default userPath('search', (call: UserCall): SearchAnswer => {
   const search = searches.get(params.text('mode'));
   if (!search || (search.isForSuperUsers && user.superUser !== 1)) throw new Refused();
   if (params.text('action') !== 'nextPage') {
+    if (Buffer.byteLength(JSON.stringify(params)) > LONGEST) throw new Refused();
     return answerPage({ ...call, params: new Params({ ...params.toJSON(), ...search.begin?.(call) }) }, search, 0);
   }
 
