@@ -89,6 +89,11 @@ test('a picture is drawn anew, upright and cut as chosen, and replaces the one b
 test.each([
   ['a page', Buffer.from('<script>alert(1)</script>')],
   ['a drawing that could hold a script', Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')],
+  // Looking at it would take minutes.
+  [
+    'a drawing of very long text',
+    Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg"><text>${'a b '.repeat(20_000)}</text></svg>`),
+  ],
   ['half a picture', Buffer.from('ffd8ffe000104a46494600010101', 'hex')],
 ])('%s is no picture', async (_, bytes) => {
   const { app, address } = await startService();
@@ -174,19 +179,24 @@ test('nobody can fill the disk with reports', async () => {
   const report = () => new TestClient(address).send('bin/feedback', { type: 'Error', feedback: '[]' });
   const { db } = app.service;
   const old = { feedback: 'é'.repeat(600_000), createTime: seconds() };
+  const { userCode } = addUser(db, { email: 'nora@example.org', password: '', langCode: 1 });
+  db.insert('feedback', { ...old, type: 'Question', userCode });
   const codes = Array.from({ length: 30 }, () => db.insert('feedback', { ...old, type: 'Error' }));
-  db.insert('feedback', { ...old, type: 'Question' });
+  for (let count = 0; count < 30; count++) db.insert('feedback', { ...old, type: 'Question' });
   const error = { type: CLIENT_ERROR, text: '', device: '', clientVersion: '' };
   db.change(() => {
     for (let createTime = 1; createTime <= 12_000; createTime++) db.insert('events', { ...error, createTime });
   });
   const answers = await Promise.all(Array.from({ length: 30 }, report));
   expect(answers.filter(({ success }) => success)).toHaveLength(20);
-  const kept = db.all<{ type: string; feedbackCode: number }>('SELECT type, feedbackCode FROM feedback');
-  expect(kept.filter(({ type }) => type === 'Question')).toHaveLength(1);
+  const kept = db.all<{ type: string; feedbackCode: number }>("SELECT * FROM feedback WHERE type = 'Error'");
+  expect(db.all("SELECT userCode FROM feedback WHERE type = 'Question' ORDER BY feedbackCode")).toEqual([
+    { userCode },
+    ...Array(16).fill({ userCode: null }),
+  ]);
   // 16 of 1.2 MB each are less than 20 MB.
   expect(kept.slice(0, 16).map(({ feedbackCode }) => feedbackCode)).toEqual(codes.slice(14));
-  expect(kept).toHaveLength(16 + 1 + 20);
+  expect(kept).toHaveLength(16 + 20);
   expect(db.all('SELECT 1 FROM events WHERE type = ?', CLIENT_ERROR).length).toBeLessThan(10_100);
 });
 

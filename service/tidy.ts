@@ -27,10 +27,14 @@ export function tidyUp({ db, pictures }: Pick<Service, 'db' | 'pictures'>): void
   if (time - (lastTimes.get(db) ?? 0) < DAY) return;
   lastTimes.set(db, time);
   removeOldRows(db);
-  const isUsed = (name: string): boolean =>
-    db.get('SELECT 1 FROM costPictures WHERE reference = ?', name) !== undefined;
-  // Others are answered meanwhile.
-  pictures.forgetUnused('cost', isUsed).catch((error) => console.error('Receipts:', error));
+  for (const [kind, table] of [
+    ['cost', 'costPictures'],
+    ['ad', 'promotions'],
+  ] as const) {
+    const isUsed = (name: string) => db.get(`SELECT 1 FROM ${table} WHERE reference = ?`, name) !== undefined;
+    // Others are answered meanwhile.
+    pictures.forgetUnused(kind, isUsed).catch((error) => console.error(`Unused pictures of ${table}:`, error));
+  }
 }
 
 /** Answers how many rows have gone. */

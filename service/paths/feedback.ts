@@ -6,7 +6,7 @@ import { identify } from '../identity.ts';
 import { openPath } from '../path.ts';
 
 const LONGEST = 200_000;
-/** So many bytes are kept of error reports, and as many of what users have written themselves. */
+/** So many bytes are kept of error reports, and as many of what people have written themselves; of strangers' apart. */
 const MOST = 20_000_000;
 /** So many errors of one report count, and so many of each type are kept. */
 const MOST_ERRORS = 50;
@@ -55,7 +55,7 @@ function noteErrors(db: Database, lines: unknown): void {
 
 function dropOldest(db: Database): void {
   const size = 'octet_length(feedback) + ifnull(octet_length(additionalParams), 0)';
-  const sums = `SELECT feedbackCode, sum(${size}) OVER (PARTITION BY type = 'Error' ORDER BY feedbackCode DESC) AS newer
+  const sums = `SELECT feedbackCode, sum(${size}) OVER (PARTITION BY type = 'Error', userCode IS NULL ORDER BY feedbackCode DESC) AS newer
     FROM feedback`;
   db.run(`DELETE FROM feedback WHERE feedbackCode IN (SELECT feedbackCode FROM (${sums}) WHERE newer > ?)`, MOST);
   const limit = 'SELECT createTime FROM events WHERE type = ? ORDER BY createTime DESC LIMIT 1 OFFSET ?';

@@ -1,9 +1,12 @@
+import { existsSync, utimesSync } from 'node:fs';
+import { join } from 'node:path';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { PromotionLink, PromotionObject, PromotionRow, PromotionStatus } from '../../src/core/protocol.ts';
 import { grantRights } from '../rights.ts';
 import { type Running, startService, TestUser } from '../testing/client.ts';
 import { booking, hoursFromNow, itemForm, shareItem } from '../testing/items.ts';
+import { tidyUp } from '../tidy.ts';
 
 const [ACTIVE, DELETED, IN_REVIEW, PAUSED, DECLINED] = [0, 1, 2, 3, 4] as const;
 
@@ -38,7 +41,7 @@ async function gather(settings: object = {}) {
   const { db } = running.app.service;
   grantRights(db, { superUsers: [root!.email], tenantAdmins: [] });
   db.run('UPDATE users SET lat = 47.4, lng = 8.5');
-  return { mia: mia!, ben: ben!, root: root!, db };
+  return { ...running, mia: mia!, ben: ben!, root: root!, db };
 }
 
 test('owners switch between active and paused, and a super user decides on everything', async () => {
@@ -147,6 +150,23 @@ test('a picture belongs to one promotion: nobody else takes it, and with it the 
   expect(await save(ben, own)).toMatchObject({ success: false });
   const { promoCode: other } = await save(ben);
   expect(await save(ben, { ...own, promoCode: other })).toMatchObject({ success: false });
+});
+
+test('the picture of a promotion that was refused goes after a day', async () => {
+  const { mia, app, folder, db } = await gather();
+  const drawing = sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } });
+  const send = async (title: string) => {
+    const { temp_file: reference } = await mia.send('tempPicture', { id: 1 }, await drawing.png().toBuffer());
+    const { success } = await save(mia, { title, picture: [{ reference, status: 'new' }] });
+    const file = join(folder, 'kvi/ad/large', String(reference));
+    utimesSync(file, 0, 0);
+    return { success, file };
+  };
+  const sent = [await send(''), await send('Sailing')];
+  expect(sent.map(({ success }) => success)).toEqual([false, true]);
+  // Today it has been tidy already.
+  tidyUp({ pictures: app.service.pictures, db: Object.create(db) });
+  await vi.waitFor(() => expect(sent.map(({ file }) => existsSync(file))).toEqual([false, true]));
 });
 
 test('nobody has more active promotions than allowed', async () => {
