@@ -6,6 +6,7 @@ import { addUser } from '../accounts.ts';
 import { schema } from '../schema.ts';
 import { type AnyAnswer, type Running, startService, synced, TestClient, TestUser } from '../testing/client.ts';
 import { booking, cost, hoursFromNow, invite, itemForm, shareItem } from '../testing/items.ts';
+import { addGroup } from './groups.ts';
 
 async function signUp(running: Running, ...names: string[]): Promise<TestUser[]> {
   const users: TestUser[] = [];
@@ -385,4 +386,29 @@ test('a request holds each code once, and a thousand at most', async () => {
   const users = JSON.stringify(strangers.map((userCode) => ({ userCode })));
   expect(await mia.ask('itemUserData', { action: 'add', itemCode, users })).not.toHaveProperty('errors');
   expect(await remove(new Array(5000).fill(ben.userCode))).toMatchObject({ success: true });
+});
+
+test('a large group comes to many items at once, but not to so many that everybody else waits', async () => {
+  const running = await startService();
+  const mia = await TestUser.signUp(running, 'Mia');
+  const { db } = running.app.service;
+  const userGroupCode = addGroup(db, mia.userCode, { name: 'Club', description: '', admin: 0, isPublic: 1 });
+  db.change(() => {
+    for (let count = 0; count < 150; count++) {
+      const { userCode } = addUser(db, { name: 'x', email: `${count}@example.net`, password: '', langCode: 1 });
+      db.insert('groupUsers', { userGroupCode, userCode });
+    }
+  });
+  const items: unknown[] = [];
+  for (let count = 0; count < 134; count++) items.push((await mia.send('itemData', itemForm(mia))).itemCode);
+  const add = (count: number) => {
+    const chosen = { items: JSON.stringify(items.slice(0, count)), groups: JSON.stringify([userGroupCode]) };
+    return mia.send('itemUserData', { action: 'add', ...chosen });
+  };
+  const countInvited = () => db.all('SELECT 1 FROM members WHERE request_accepted = 1 AND userCode <> ?', mia.userCode);
+  const tooMany = { text: expect.stringContaining('too many invitations') };
+  expect(await add(134)).toMatchObject({ success: false, serverMessages: [tooMany] });
+  expect(countInvited()).toHaveLength(0);
+  expect(await add(80)).toMatchObject({ success: true });
+  expect(countInvited()).toHaveLength(80 * 150);
 });

@@ -1,7 +1,7 @@
 import { type Answer, type PeopleAnswer, SAMPLE_ITEM_CODE } from '../../src/core/protocol.ts';
 import type { User } from '../accounts.ts';
 import { Refused, type UserCall } from '../calls.ts';
-import type { Database } from '../database.ts';
+import { DAY, type Database } from '../database.ts';
 import { addToGroup, listGroupUsers, removeFromGroup } from '../items/groups.ts';
 import { readCodes, readNumber } from '../items/input.ts';
 import { invite, readPeople } from '../items/invitations.ts';
@@ -22,6 +22,7 @@ import type { Params } from '../params.ts';
 import { userPath } from '../path.ts';
 import { keepPreview } from '../preview-account.ts';
 import { explained, toMessage } from '../refusals.ts';
+import { countWithin } from '../throttle.ts';
 
 /** Who shares an item: invitations, requests to join, and the end of both. */
 export default userPath('itemUserData', {
@@ -33,14 +34,22 @@ export default userPath('itemUserData', {
   ban: explained(ban),
 });
 
+/** So many people times items come together at once: nobody else is answered meanwhile. */
+const MOST_INVITATIONS = 20_000;
+
 /** Invites people and groups of people to one item or to several. */
 function add(call: UserCall): PeopleAnswer {
-  const { params, user, service } = call;
+  const { params, user, langCode, service } = call;
   const { db } = service;
   const codes = params.has('items') ? readCodes(params.json('items')) : [params.number('itemCode')];
   const items = codes.map((itemCode) => administeredItem(db, itemCode, user).item);
   const groups = readCodes(params.json('groups'));
   const people = readPeople(params.json('users'));
+  const inGroups = groups.flatMap((group) => listGroupUsers(db, group, user.tenantAdmin === 1));
+  if (items.length * (people.length + inGroups.length) > MOST_INVITATIONS) {
+    const message = toMessage(langCode, 'general.server.error.title', 'invitation.tooMany.text');
+    throw new Refused({ serverMessages: [message] });
+  }
   const errors = letIn(call, items, () => {
     for (const group of groups) addGroup(call, items, group);
     return invite(call, items, people);
@@ -134,7 +143,9 @@ function askToJoin({ user, langCode, service: { db }, http }: UserCall, item: It
   const member = getMember(db, itemCode, userCode);
   if (!member?.invitation_accepted) {
     linkMember(db, itemCode, userCode, { invitation_accepted: true });
-    if (!member?.request_accepted) mailRequest(http.request.server, item, user.name);
+    // Who withdraws it and asks again has been heard of.
+    const isNews = !member?.request_accepted && countWithin(db, `request of ${userCode} for ${itemCode}`, 1, DAY) === 0;
+    if (isNews) mailRequest(http.request.server, item, user.name);
   }
   return { success: true };
 }
