@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { startService, TestUser } from './testing/client.ts';
+import { codeFor, startService, TestClient, TestUser } from './testing/client.ts';
 import { booking, cost, shareItem } from './testing/items.ts';
 
 test('what happens in an item is mailed to the others who want that, in their language', async () => {
@@ -82,4 +82,32 @@ test('a group that comes to an item brings no mail for each of its people', asyn
   await mia!.ask('itemCostsData', cost('insert', itemCode));
   await vi.waitFor(() => expect(outbox.mails).toHaveLength(2));
   expect(outbox.mails.map(({ subject }) => subject)).toEqual(['Van: new expense', 'Van: new expense']);
+});
+
+test('whatever happens in items, the code of a sign-up stays to be read', async () => {
+  const running = await startService();
+  const [mia, ben] = await Promise.all(['Mia', 'Ben'].map((name) => TestUser.signUp(running, name)));
+  const { outbox } = running.app.service;
+  const itemCode = await shareItem(mia!, [ben!]);
+  await new TestClient(running.address).send('account', { action: 'add', email: 'nora@example.org', pw: 'abcd' });
+  const code = codeFor(running.app, 'nora@example.org');
+  for (let count = 1; count <= 110; count++) {
+    await ben!.send('chatDataUser', { action: 'insert', itemCode, chatUserCode: 1, message: `Hello ${count}` });
+  }
+  await vi.waitFor(() => expect(outbox.mails[0]!.text).toContain('Hello 110'));
+  expect(outbox.mails.filter(({ text }) => text.startsWith('Hello'))).toHaveLength(100);
+  expect(code).toMatch(/^\d{3}$/);
+  expect(codeFor(running.app, 'nora@example.org')).toBe(code);
+});
+
+test('who asks to join again and again is mailed about once a day', async () => {
+  const running = await startService();
+  const [mia, ben] = await Promise.all(['Mia', 'Ben'].map((name) => TestUser.signUp(running, name)));
+  const itemCode = await shareItem(mia!, [], { isPublic: 10 });
+  for (let count = 0; count < 3; count++) {
+    expect(await ben!.ask('itemUserData', { action: 'request', itemCode })).toMatchObject({ success: true });
+    expect(await ben!.ask('itemUserData', { action: 'delete', itemCode })).toMatchObject({ success: true });
+  }
+  const { mails } = running.app.service.outbox;
+  expect(mails.filter(({ subject }) => subject === 'Van: new request')).toHaveLength(1);
 });

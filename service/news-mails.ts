@@ -88,7 +88,7 @@ function mailNews(
     const words = write(reader);
     if (!words) continue;
     const links = [`${address}/?item=${itemCodePublic}`, `${address}/?view=notificationEmail`];
-    outbox.send(writeMail('news', email, spoken, ...words, ...links));
+    outbox.send({ ...writeMail('news', email, spoken, ...words, ...links), isNews: true });
   }
 }
 
