@@ -64,6 +64,11 @@ export class DistanceEntry extends Container {
     return this.body;
   }
 
+  /** Somebody may change the price or mend the meter before the distance is sent. */
+  followItem(): void {
+    if (this.field.getValue() !== undefined) this.read();
+  }
+
   private read(): void {
     const { item, field } = this;
     const entered = field.getValue();

@@ -221,6 +221,16 @@ test('whoever closes the question after a lost answer has ended nothing, as far 
   await until(() => expect(done).toHaveBeenCalledExactlyOnceWith(false, expect.anything(), expect.anything()));
 });
 
+test('what the meter showed before is mended while somebody types what it shows now', async () => {
+  const item = makeItem({ hasMovementCounter: 1, valueMovementCounter: 580 });
+  lookup('itemOptions').showItemOptions({ item });
+  await type('512');
+  await until(() => expect(find('.distanceEntry')[0]?.textContent).toContain('580.00'));
+  item.setConfig('valueMovementCounter', 500, true);
+  lookup('TreeStore').fireEvent('AppStoreItemChanged', [item]);
+  expect(find('.distanceEntry')[0]?.textContent).toContain('12.00 km');
+});
+
 test('without a connection a booking goes on, and its user is told so', async () => {
   App.config.hasConnection = false;
   lookup('itemOptions').showItemOptions({ item: makeItem({ hasMovement: 0 }), callback: done });

@@ -133,6 +133,10 @@ class EndOfUse {
       panel.listenTo(this.item, event, () => this.update('movement'));
     }
     panel.listenTo(App, 'AppMinutesTicker', () => this.update('booking'));
+    panel.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', () => {
+      this.distance?.followItem();
+      this.update('movement');
+    });
     // A button answers before the question is gone.
     panel.addListener('destroy', () => new DelayedTask(() => this.isSent || this.answer({ success: false })).delay(0));
   }

@@ -96,7 +96,7 @@ function findBooking(item: Item, bookingCode: Code): ModelShares | undefined {
 }
 
 function getOwnRunningBooking(item: Item): ModelShares | undefined {
-  const booking = item.getFirstShare();
+  const booking = item.getFirstShare(null, true);
   return booking?.isRunning() && sameCode(booking.data.userCode, App.config.myUserCode) ? booking : undefined;
 }
 
