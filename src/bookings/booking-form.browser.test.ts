@@ -140,4 +140,11 @@ describe('while the form is open', () => {
       expect(readTimes()).toEqual(there);
     },
   );
+
+  test('the last day of a series is that day for whoever looks at it from elsewhere', async () => {
+    await flyTo('America/New_York');
+    const series = { shareCode: 3, interval: 12, interval_end: new Date('2027-05-01T00:00+02:00') };
+    open([{ hasBookingsRepeat: 1 }], { ...series, timezone: 'Europe/Berlin' });
+    expect(read('.displayValue .value')).toContain('30.04.2027');
+  });
 });

@@ -4,6 +4,7 @@ import { App } from '../core/app.ts';
 import { addDays, formatDate, getLastDay, getTomorrow, startOfDay } from '../core/dates.ts';
 import { text } from '../core/texts.ts';
 import type { ModelShares } from '../model/booking.ts';
+import { carryOver, clockOf, type WallClock } from '../model/wall-clock.ts';
 import { DatePicker } from '../toolkit/date-picker.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { SelectField } from '../toolkit/select-field.ts';
@@ -52,9 +53,24 @@ export class RepeatFields {
     this.interval.setOptions(options).setValue(data.interval);
     this.interval.setVisible(canRepeat, false);
     this.end.setVisible(canRepeat && booking.isInterval(), false);
-    // The last day is shown, the one after it is stored.
-    const end = data.interval_end && addDays(data.interval_end, -1);
+    const end = this.lastRepeat;
     this.end.setValue(end ? formatDate(end, App.config.formatDate) : text('repeat.end.without'));
+  }
+
+  /** What is stored is the midnight after it, where the series was booked. */
+  private get lastRepeat(): Date | undefined {
+    const { interval_end } = this.config.getBooking().data;
+    return interval_end && addDays(new Date(carryOver(Number(interval_end), this.clock, clockOf())), -1);
+  }
+
+  private setLastRepeat(day: Date | undefined): void {
+    const end = day && new Date(carryOver(Number(getTomorrow(day)), clockOf(), this.clock));
+    this.change({ interval_end: end });
+  }
+
+  /** A series repeats by the clock by which it was booked. */
+  private get clock(): WallClock {
+    return clockOf(this.config.getBooking().data.timezone);
   }
 
   private change(values: { interval: number } | { interval_end: Date | undefined }): void {
@@ -64,10 +80,9 @@ export class RepeatFields {
   }
 
   private chooseEnd(): void {
-    const { interval_end } = this.config.getBooking().data;
     const year = today().getFullYear();
     const picker = DatePicker.create({
-      value: interval_end ? addDays(interval_end, -1) : getTomorrow(this.lastDay),
+      value: this.lastRepeat ?? getTomorrow(this.lastDay),
       yearFrom: year,
       yearTo: year + YEARS_AHEAD,
       destroyOnHide: true,
@@ -76,7 +91,7 @@ export class RepeatFields {
       beforePick: (_picker, day, row) => row === WITHOUT_END || this.checkEnd(day),
     });
     picker.addListener('change', (_picker, day, row) => {
-      if (!this.end.isDestroyed) this.change({ interval_end: row === WITHOUT_END ? undefined : getTomorrow(day) });
+      if (!this.end.isDestroyed) this.setLastRepeat(row === WITHOUT_END ? undefined : day);
     });
     picker.show();
   }
