@@ -150,3 +150,31 @@ test('a log-in that ends in another tab ends here, too, and leaves the one that 
   await seeHome(other);
   expect(await other.title()).toContain('Anna');
 });
+
+test('the browser asks before a page goes that waits for the answer to an entry, also when its form was left', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service);
+  await logIn(page, 'mia@example.org');
+  await refuseHints(page);
+  await page.locator('#panelItems').getByText('Camper van').click();
+  await page.locator('#panelItem').getByText('Notes').click();
+  await page.getByRole('button', { name: 'New note' }).click();
+  await page.getByRole('textbox', { name: 'Title' }).fill('Oil change');
+  const asks = () => page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
+  let lose = async (): Promise<void> => {};
+  await page.route('**/itemNotesData', (route) => (lose = () => route.abort()), { times: 1 });
+  const sent = page.waitForRequest('**/itemNotesData');
+  await page.getByRole('button', { name: 'Create' }).click();
+  await sent;
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('button', { name: 'New note' }).waitFor();
+  expect(await asks()).toBe(true);
+  await lose();
+  const again = page.getByRole('button', { name: 'Try again' });
+  await again.waitFor();
+  expect(await asks()).toBe(true);
+  await again.click();
+  await page.locator('.x-list-item', { hasText: 'Oil change' }).waitFor();
+  await expect.poll(asks, SOON).toBe(false);
+});

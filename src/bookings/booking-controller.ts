@@ -149,7 +149,7 @@ class BookingController {
       insertId: action === 'insert' ? createInsertId() : undefined,
       ...serverParams,
     };
-    const request = { url: 'calendarData', params, callbackFunction: callback };
+    const request = { url: 'calendarData', params, isEntry: true, callbackFunction: callback };
     if (params.noSync) dispatch({ controller: 'controllerApp', action: 'send', ...request });
     else lookup('TreeStore').synchronize(request);
   }

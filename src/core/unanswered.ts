@@ -8,6 +8,11 @@ export function tellUnanswered(): void {
   alert({ title: text('unanswered.title'), msg: text('unanswered.msg'), ui: 'decline' });
 }
 
+let openQuestions = 0;
+
+/** Whether the user still has to say if something is sent again. With the page it would be lost. */
+export const isAskingToTryAgain = (): boolean => openQuestions > 0;
+
 /**
  * For whoever has left the screen on which he could send it again: that does nothing twice. Without `notSaved`, it may
  * have been done all the same.
@@ -24,7 +29,11 @@ export function askToTryAgain(callback: (isWanted: boolean) => void, notSaved?: 
     msg: notSaved ?? text('item.tracking.record.stop.unanswered.text'),
     // He has to know, whatever screen comes next.
     force: true,
-    onCreateCallback,
+    onCreateCallback: (panel) => {
+      openQuestions++;
+      panel.addListener('destroy', () => openQuestions--);
+      onCreateCallback(panel);
+    },
     returnFunction: { textYes: text('try.again'), fn: (given) => answer(given === 'yes') },
   });
 }

@@ -106,6 +106,7 @@ function send(request: CostRequest, view: CostForm, onEnd: (isDone: boolean) => 
   lookup('TreeStore').synchronize({
     url: 'itemCostsData',
     params: { ...request },
+    isEntry: true,
     callbackFunction: (answer) => {
       const isDone = isSavedOrKept(answer, [request], view.isLeft ? repeat : undefined);
       // Who has left the form meanwhile is somewhere else.

@@ -153,6 +153,7 @@ class PayOff {
     lookup('TreeStore').synchronize({
       url: 'itemCostsData',
       params: { action: 'batch', list: JSON.stringify(list) },
+      isEntry: true,
       callbackFunction: (answer) => {
         this.close();
         isSavedOrKept(answer, list.map(toCostRequest));

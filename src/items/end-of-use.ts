@@ -288,6 +288,7 @@ class EndOfUse {
         ? { url: 'itemMovementData', params: { action: 'finishTracking', ...trip } }
         : { url: 'itemData', params: { a: 'sio', ic: this.item.itemCode, o: options, insertId: this.insertId } }),
       wait,
+      isEntry: true,
       callbackFunction: (answer) => {
         if (trip && isAnswered(answer)) {
           this.droppedTrip = undefined;

@@ -106,6 +106,7 @@ function send(params: Params, failure: string, options: Pick<SaveOptions, 'callb
   lookup('TreeStore').synchronize({
     url: 'itemMovementData',
     params,
+    isEntry: true,
     callbackFunction: (answer) => {
       options.callback?.(answer);
       if (answer.success) return;

@@ -88,6 +88,11 @@ export class RequestQueue {
     return forgotten.map(({ request }) => request);
   }
 
+  /** Whether something that the user has entered is on its way. Its form may be gone by now. */
+  hasEntries(): boolean {
+    return [...this.requestQueue, ...this.activeRequests.map(({ request }) => request)].some(({ isEntry }) => isEntry);
+  }
+
   stopBlockTimer(): void {
     this.blockFallBack?.cancel();
   }

@@ -41,6 +41,8 @@ export interface ServerRequest {
   wait?: Wait;
   /** Nobody waits for it: it tells the user nothing. */
   backgroundRequest?: boolean;
+  /** It brings what the user has entered: the browser asks before the page goes that waits for the answer. */
+  isEntry?: boolean;
   /** Passes a block, and waits for the end of a pause. */
   emergency?: boolean;
   /** Other requests wait until this one is answered. */

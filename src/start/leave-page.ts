@@ -2,11 +2,12 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { logError } from '../core/log.ts';
 import { text } from '../core/texts.ts';
+import { isAskingToTryAgain } from '../core/unanswered.ts';
 import { countUnsentMessages } from '../model/unsent-messages.ts';
 
 let isGuarded = false;
 
-/** Asks before unsaved input and unsent messages are lost with the page. A log-in that came with its address ends with it. */
+/** Asks before unsaved input, or what nobody has confirmed, is lost with the page. A log-in that came with its address ends with it. */
 export function guardPageLeaving(): void {
   if (isGuarded) return;
   isGuarded = true;
@@ -15,7 +16,8 @@ export function guardPageLeaving(): void {
       logError('Error on leaving the page', String(error));
     };
     const maySwitch = lookup('viewport').askListeners('cardSwitchProceed', report);
-    if (maySwitch && countUnsentMessages() === 0) return;
+    const isOnItsWay = lookup('controllerApp').queue.hasEntries() || isAskingToTryAgain();
+    if (maySwitch && countUnsentMessages() === 0 && !isOnItsWay) return;
     event.preventDefault();
     // Older browsers ask only for this.
     event.returnValue = text('app.browser.close.window');

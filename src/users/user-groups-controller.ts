@@ -37,6 +37,7 @@ const controllerUserGroups = {
     lookup('TreeStore').synchronize({
       url: 'userGroupData',
       timeout: TIMEOUT,
+      isEntry: true,
       params: {
         action: isNew ? 'insert' : 'update',
         userGroupCode,

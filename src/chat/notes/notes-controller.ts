@@ -66,6 +66,7 @@ class NotesController {
     if (!view.isLeft) view.setSaving(true);
     lookup('TreeStore').synchronize({
       url: 'itemNotesData',
+      isEntry: true,
       params: {
         action: isNew ? 'insert' : 'update',
         title,

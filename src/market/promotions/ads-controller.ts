@@ -1,5 +1,5 @@
 import type { Code } from '../../base/code.ts';
-import { register } from '../../base/registry.ts';
+import { dispatch, register } from '../../base/registry.ts';
 import { openView } from '../../base/views.ts';
 import { askToDeleteEntry } from '../../components/ask-first.ts';
 import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range-map.ts';
@@ -9,7 +9,8 @@ import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { formatDate, parseDate } from '../../core/dates.ts';
 import { checkDemo } from '../../core/demo-guard.ts';
-import type { Answer, PromotionShowing, PromotionStatus } from '../../core/protocol.ts';
+import { mayTryAgain, tellFailure } from '../../core/failures.ts';
+import type { Answer, PromotionAnswer, PromotionShowing, PromotionStatus } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import { Position } from '../../model/location.ts';
 import {
@@ -20,6 +21,7 @@ import {
   PROMOTED_ITEM,
   type PromotionDetailsModel,
 } from '../../model/promotion.ts';
+import type { ClientAnswer } from '../../net/request.ts';
 import { showProfile } from '../../shell/open-profile.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
 import { sendPromotionRequest } from './promotion-request.ts';
@@ -40,6 +42,8 @@ interface SaveOptions {
   uploads: TemporaryUploads;
   /** The same until the promotion is saved: it isn't added twice. */
   insertId: string;
+  /** The form that waits for the answer. */
+  view: { readonly isLeft: boolean };
   callback: Callback;
 }
 
@@ -50,7 +54,8 @@ interface Showing extends PromotionShowing {
 /** What can be done with promotions, from the list, the form and the map. */
 class AdsController {
   /** Always calls back: with `success` false, too, when nothing could be sent. */
-  save({ data, uploads, insertId, callback }: SaveOptions): void {
+  save(options: SaveOptions): void {
+    const { data, uploads, view, callback } = options;
     const fail = (): void => callback({ success: false });
     if (checkDemo()) {
       fail();
@@ -59,13 +64,15 @@ class AdsController {
     uploads.waitForPictureUpload({
       callback: (changes) => {
         data.data.modifiedPictures = changes;
-        this._save({ data, insertId, callback });
+        this._save(options);
       },
       onFailure: fail,
+      isLeft: () => view.isLeft,
     });
   }
 
-  private _save({ data: record, insertId, callback }: Omit<SaveOptions, 'uploads'>): void {
+  private _save(options: SaveOptions): void {
+    const { data: record, insertId } = options;
     const { data } = record;
     const position = data.position || undefined;
     const promotion = {
@@ -83,14 +90,29 @@ class AdsController {
       changedFields: data.changedFields,
     };
     const params = { action: 'save', data: JSON.stringify(promotion), insertId: record.isNew() ? insertId : undefined };
-    sendPromotionRequest(params, (answer) => {
-      const { success, promoCode = data.promoCode, status = data.status } = answer;
-      if (success) {
-        record.set({ promoCode, status });
-        record.resetState();
-      }
-      callback(answer);
+    const callbackFunction = (answer: ClientAnswer): void => this.onSaved(answer, options);
+    dispatch({
+      controller: 'controllerApp',
+      action: 'send',
+      url: 'promoData',
+      params,
+      isEntry: true,
+      callbackFunction,
     });
+  }
+
+  /** Whatever is refused, the service explains. */
+  private onSaved(answer: ClientAnswer & PromotionAnswer, options: SaveOptions): void {
+    const { data: record, view, callback } = options;
+    if (answer.success) {
+      const { promoCode = record.data.promoCode, status = record.data.status } = answer;
+      record.set({ promoCode, status });
+      record.resetState();
+    } else if (mayTryAgain(answer)) {
+      const repeat = view.isLeft ? (): void => this._save(options) : undefined;
+      tellFailure(answer, { repeat, isRepeatable: true });
+    }
+    callback(answer);
   }
 
   editPromotion({ promoObject, superUser, history }: RowOptions & { superUser?: boolean }): void {

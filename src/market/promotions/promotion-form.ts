@@ -283,6 +283,7 @@ export class ViewPromotion extends Panel {
       data: record,
       uploads,
       insertId: this.viewConfig.insertId!,
+      view: this,
       callback: ({ success }) => {
         const isToReview = success && !wasInReview && record.data.status === IN_REVIEW;
         if (isToReview && !this.viewConfig.superUser) {

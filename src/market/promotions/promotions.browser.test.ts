@@ -136,6 +136,21 @@ function showForm(values: object = {}): ViewPromotion {
 const saved = (): object[] =>
   client.requests.filter(({ action }) => action === 'save').map(({ data }) => JSON.parse(String(data)));
 
+test('a promotion whose form was left before the answer got lost can be sent again', async () => {
+  const form = showForm({ title: 'Flea market' });
+  type('title', 'Flea market today');
+  press('Create');
+  await until(() => expect(saved()).toHaveLength(1));
+  form.isGone = true;
+  const showMessages = vi.fn();
+  registerFake('controllerInstructions', { showMessages });
+  answer({ success: false, noAnswer: true } as object);
+  const [{ buttonConfig }] = showMessages.mock.lastCall![0].messages;
+  expect(buttonConfig[0].text).toBe('Try again');
+  buttonConfig[0].callback();
+  expect(saved()).toEqual([saved()[0], saved()[0]]);
+});
+
 test('after a lost answer the form can be used, and after the first good one it changes what it has made', async () => {
   const form = showForm();
   const save = async (name: string): Promise<void> => {
