@@ -97,7 +97,8 @@ export class PictureLib extends TextFieldOption {
 
   private openSelection(): void {
     this.removeClicked(true);
-    if (!App.config.hasConnection) {
+    // With a new one that can't be sent now, the entry can't be saved either until that is taken out.
+    if (!App.config.hasConnection && !this.entries.some(({ status }) => status === 'new')) {
       alert({ ui: 'decline', title: text('offline.title'), msg: text('offline.picture.msg') });
       return;
     }

@@ -156,10 +156,16 @@ describe('the row of a form', () => {
     await until(() => expect(tiles()).toEqual(['', '!', '']));
   });
 
-  test('opens nothing without a connection', () => {
+  test('opens without a connection only to take out what can’t be sent', () => {
     App.config.hasConnection = false;
-    show(PictureLib.create({})).callHandler();
+    const row = show(PictureLib.create({}));
+    row.setPictures([entry('a.jpg')]);
+    row.callHandler();
     expect([shown.length, client.messages.length]).toEqual([1, 1]);
+    row.setPictures([entry('a.jpg'), entry('failed', 'new')]);
+    holdClock(Date.now() + 2000);
+    row.callHandler();
+    expect([shown.length, client.messages.length]).toEqual([2, 1]);
   });
 });
 
