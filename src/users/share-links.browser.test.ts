@@ -44,3 +44,13 @@ test('a link is shown and copied; only where it says so, the next one is the sam
     expect(client.requests).toHaveLength(once ? 1 : 2);
   }
 });
+
+test('whoever taps a second way to share while the key of the link is on its way gets both', async () => {
+  const { phone, tap } = share({ targetURL: 'https://a.example/' });
+  tap('Twitter');
+  tap('Link');
+  await until(() => expect(client.requests).toHaveLength(1));
+  answer({ keys: { key: 'k' } } as object);
+  await until(() => expect(phone.calls.map(([call]) => call).sort()).toEqual(['copyText', 'openAddress']));
+  expect(client.requests).toHaveLength(1);
+});
