@@ -41,3 +41,14 @@ test('where whole days are booked, each booking takes up its days, unless its ti
   await ask('update', '08 18:00', '08 20:00', { shareCode: 1 });
   expect((await read())[0]).toBe('07 23 - 08 23');
 });
+
+test.each([
+  ['a day in the night in which clocks go back', '2031-10-25 08:00', '2031-10-26 08:00', true],
+  ['longer in the night in which they go forward', '2031-03-29 08:00', '2031-03-30 09:00', false],
+])('a booking repeats daily when it takes no more than a day: %s', async (_, fromDate, toDate, success) => {
+  const mia = await TestUser.signUp(await startService(), 'Mia');
+  const itemCode = await shareItem(mia, []);
+  const timezone = JSON.stringify({ name: 'Europe/Berlin', offset: 60 });
+  const daily = booking('insert', itemCode, { fromDate, toDate, interval: 11 });
+  expect(await mia.ask('calendarData', { ...daily, timezone })).toMatchObject({ success });
+});

@@ -1,5 +1,6 @@
+import { clockOf } from '../../src/model/wall-clock.ts';
 import { Refused } from '../calls.ts';
-import { DAY, HOUR, seconds } from '../database.ts';
+import { DAY, seconds } from '../database.ts';
 import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
 import { readChoice } from './input.ts';
 import type { Membership } from './item.ts';
@@ -10,21 +11,22 @@ export type BookingForm = Record<string, unknown>;
 
 /** How far back something can still be entered: each day of a series counts, and all of them with every change. */
 const LONGEST_AGO = 366 * DAY;
-/** How long a booking may be to repeat after a day or a week. A day may have 25 hours. */
-const LONGEST: Record<number, number> = { 0: Number.POSITIVE_INFINITY, 11: DAY + HOUR, 12: 7 * DAY + HOUR };
+/** How long a booking may be to repeat after a day or a week, on the clock: a day may have 25 hours. */
+const LONGEST: Record<number, number> = { 0: Number.POSITIVE_INFINITY, 11: DAY, 12: 7 * DAY };
 
 /** When a booking is, and how it repeats. `before` is the time that is changed. */
 export function readPeriod(membership: Membership, form: BookingForm, clock: LocalClock, before?: BookingRow) {
   const { settings, isAdmin } = membership;
   const { fromDate, toDate } = readTimes(membership, form, clock, before);
   const interval = readChoice(form.interval ?? 0, [0, 11, 12]);
-  if (toDate - fromDate > LONGEST[interval]!) throw new Refused();
   if (fromDate < Math.min(seconds() - LONGEST_AGO, before?.fromDate ?? fromDate + 1)) throw new Refused();
   if (interval > 0 && !isAdmin && !settings.hasBookingsRepeat) throw new Refused();
   const end = interval > 0 ? readLocalTime(form.interval_end, clock) : undefined;
   if (end !== undefined && end <= fromDate) throw new Refused();
   // It goes on by the clock by which it was made, wherever it's changed.
   const timezone = before?.timezone ?? clock.zone;
+  const shown = clockOf(timezone).readSpan(fromDate * 1000, toDate * 1000);
+  if (shown.to - shown.from > LONGEST[interval]! * 1000) throw new Refused();
   return { fromDate, toDate, interval, interval_end: end ?? null, timezone };
 }
 
