@@ -142,14 +142,26 @@ test.each<[string, object, number, number]>([
   expect(balances()[1]).toBe(balance);
 });
 
-test('a new price is for all that a series without an end still has to come, also before a gap', async () => {
-  const { ask, set, balances } = await share({}, {});
-  await ask('delete', { shareCode: 1, fromDate: on(7, 9), interval: 11, deleteMode: 2 });
-  at(4);
-  await set({ valuePricePerHour: 5 });
-  at(8);
-  expect(balances()[1]).toBe(-42);
-});
+const seventh = { shareCode: 1, fromDate: on(7, 9), toDate: on(7, 11), interval: 11 };
+
+test.each([
+  ['one of its times was deleted', 'delete', { ...seventh, deleteMode: 2 }],
+  [
+    'it comes at another hour later on',
+    'update',
+    { ...seventh, fromDate: on(7, 8), changeMode: 11, formerDate: on(7, 9) },
+  ],
+])(
+  'a new price is for all that is still to come of a series without an end, also when %s',
+  async (_, action, entry) => {
+    const { ask, set, balances } = await share({}, {});
+    await ask(action, entry);
+    at(4);
+    await set({ valuePricePerHour: 5 });
+    at(6);
+    expect(balances()[1]).toBe(-32);
+  },
+);
 
 test('whoever ends what he uses may know his series from before the price has changed', async () => {
   const { ask, set, balances } = await share({}, {});

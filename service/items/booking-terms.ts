@@ -7,7 +7,7 @@ import { withPresentPeople } from './booking-people.ts';
 import { changeLaterTimes } from './booking-series.ts';
 import { getMember, type ItemRow, type Membership, noteChange, receiversOf } from './item.ts';
 import type { BookingRow } from './lists.ts';
-import { findLaterParts } from './series-parts.ts';
+import { isEndless } from './series-parts.ts';
 import { type ItemSettings, priceOf } from './settings.ts';
 import { watchSums } from './settlement.ts';
 
@@ -89,12 +89,6 @@ function findNewPrices(item: ItemRow, before: ItemSettings, settings: ItemSettin
   return Object.fromEntries(
     Object.entries(present).filter(([name, value]) => former[name as keyof BookingRow] !== value),
   );
-}
-
-/** Not by the end of a part: the series may go on after a gap. */
-function isEndless(db: Database, booking: BookingRow): boolean {
-  if (!isRepeated(booking.interval)) return false;
-  return [booking, ...findLaterParts(db, booking, booking.fromDate)].some((part) => part.interval_end === null);
 }
 
 /**

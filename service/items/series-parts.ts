@@ -25,16 +25,26 @@ export function findSeries(db: Database, named: BookingRow, fromDate: number | u
 
 /**
  * The bookings as which a series goes on after a time, in their order: it was cut where a time was deleted or something
- * has changed. They were made together with it and begin when it would come, too, had it no end.
+ * has changed. They begin when it would come, too, had it no end.
  */
 export function findLaterParts(db: Database, series: BookingRow, after: number): BookingRow[] {
+  const endless = { ...series, interval_end: null };
+  return listMadeWith(db, series, after).filter(({ fromDate }) => findOccurrence(endless, fromDate));
+}
+
+/** Not by the end of a part: the series may go on after a gap, or at another time of the day. */
+export function isEndless(db: Database, series: BookingRow): boolean {
+  if (!isRepeated(series.interval)) return false;
+  return [series, ...listMadeWith(db, series, series.fromDate)].some((part) => part.interval_end === null);
+}
+
+/** What has come of the same series later on: all of it keeps the time at which that was made. */
+function listMadeWith(db: Database, series: BookingRow, after: number): BookingRow[] {
   if (!isRepeated(series.interval)) return [];
   const sql = `SELECT * FROM bookings WHERE itemCode = ? AND userCode = ? AND bookingType = ? AND interval = ?
     AND createTime = ? AND shareCode <> ? AND fromDate > ? ORDER BY fromDate`;
   const { itemCode, userCode, bookingType, interval, createTime, shareCode } = series;
-  const later = db.all<BookingRow>(sql, itemCode, userCode, bookingType, interval, createTime, shareCode, after);
-  const endless = { ...series, interval_end: null };
-  return later.filter(({ fromDate }) => findOccurrence(endless, fromDate));
+  return db.all<BookingRow>(sql, itemCode, userCode, bookingType, interval, createTime, shareCode, after);
 }
 
 /** The part that has begun last: whoever ends it may still know the series by its former code. */
