@@ -162,7 +162,7 @@ describe('a select field', () => {
     expect(shown()).toEqual([0, 'Never']);
   });
 
-  it('is chosen on a wheel', async () => {
+  it('is chosen on a wheel, which nothing turns back', async () => {
     const changed = vi.fn();
     const field = show(
       SelectField.create({
@@ -177,6 +177,8 @@ describe('a select field', () => {
     await until(() => expect(field.getPicker().hidden).toBe(false));
     await until(() => expect(document.querySelector('.x-picker')).not.toBeNull());
     field.getPicker().getSlot('repeat')?.next();
+    // The form is shown anew meanwhile.
+    field.setOptions([...options]);
     await until(async () => {
       await swipe(middle(document.querySelector('.x-picker .textFieldOption') as Element));
       expect(field.getPicker().hidden).toBe(true);

@@ -39,11 +39,13 @@ export class SelectField extends OptionRow {
     return this.store ? this.store.records.map(({ data }) => data as Choice) : this.options;
   }
 
-  /** Other values to choose from; the chosen one stays where it is among them. */
+  /** Other values to choose from; the chosen one stays where it is among them. With the same ones, an open wheel stays. */
   setOptions(options: readonly Choice[]): this {
+    if (JSON.stringify(options) !== JSON.stringify(this.options)) {
+      this.picker?.destroy();
+      this.picker = undefined;
+    }
     this.options = options;
-    this.picker?.destroy();
-    this.picker = undefined;
     return this.setValue(this.getValue());
   }
 
@@ -51,6 +53,7 @@ export class SelectField extends OptionRow {
   override setValue(value: unknown): this {
     const isEmpty = value === undefined || value === null || value === '';
     const choices = this.getChoices();
+    const before = this.hiddenValue;
     const choice = isEmpty ? choices[0] : choices.find((row) => row[this.valueField] === value);
     if (choice) {
       const shown = choice[this.displayFieldSelect || this.displayField];
@@ -58,7 +61,8 @@ export class SelectField extends OptionRow {
     } else {
       super.setValue(String(value ?? ''), value);
     }
-    this.picker?.setValue({ [this.slotName]: this.hiddenValue });
+    // The user may have turned the wheel and not be done yet.
+    if (this.hiddenValue !== before) this.picker?.setValue({ [this.slotName]: this.hiddenValue });
     return this;
   }
 
