@@ -57,6 +57,19 @@ test('each map has its own markers, which can be tapped', async () => {
   expect([markers(first), markers(second)]).toEqual([['customMarkerId_1'], []]);
 });
 
+test('things at the same place don’t cover each other', async () => {
+  const map = create({ center: new Position(47, 8.5) });
+  await show(map);
+  map.setMarkers([1, 2, 3, 4].map((id) => entry(id, 47)));
+  const boxes = [...map.el.querySelectorAll('.mapMarker > .customMarker')].map((el) => el.getBoundingClientRect());
+  const isCovered = (box: DOMRect): boolean =>
+    boxes.some((other) => {
+      const [across, down] = [Math.abs(other.left - box.left), Math.abs(other.top - box.top)];
+      return other !== box && across < box.width && down < box.height;
+    });
+  expect(boxes.filter(isCovered)).toEqual([]);
+});
+
 test('the loading panel goes when the map is drawn, and where it was told to stay only after somebody asks', async () => {
   const [byItself, told] = [create(), create({ autoHideLoading: false })];
   await Promise.all([show(byItself), show(told)]);

@@ -25,6 +25,16 @@ export type MapMarkers = readonly MapEntry[] | { markers: readonly MapEntry[]; m
 /** The first tiles are followed by others, and by the markers. */
 const DRAWN_DELAY = 2000;
 
+/** So many markers of one place stand beside each other, the others above them. */
+const IN_ROW = 3;
+const MARKER_ROOM = 52;
+
+/** Where strangers' things are is only known roughly: those at the same place would cover each other. */
+function moveAside({ el }: CustomMarker, rank: number): void {
+  el.style.left = `${(rank % IN_ROW) * MARKER_ROOM}px`;
+  el.style.bottom = `${Math.floor(rank / IN_ROW) * MARKER_ROOM}px`;
+}
+
 /** The map that a screen places among its items: it begins where the user is and shows things by their pictures. */
 export class MapWidget extends MapView {
   override cls = 'mapClass noTabletPadding';
@@ -81,9 +91,15 @@ export class MapWidget extends MapView {
     this.markers = undefined;
     if (clear) this.clearMarkers();
     const { markers: entries, markerConfig } = 'markers' in markers ? markers : { markers, markerConfig: {} };
+    const taken = new Map<string, number>();
     for (const { lat, lng, img, id, label } of entries) {
       const options = { picture: img, id, label, ...markerConfig };
-      this.placed.push(new CustomMarker(map, new Position(Number(lat), Number(lng)), options));
+      const marker = new CustomMarker(map, new Position(Number(lat), Number(lng)), options);
+      const place = `${lat},${lng}`;
+      const rank = taken.get(place) ?? 0;
+      taken.set(place, rank + 1);
+      moveAside(marker, rank);
+      this.placed.push(marker);
     }
   }
 
