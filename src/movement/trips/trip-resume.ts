@@ -2,6 +2,7 @@ import { sameCode } from '../../base/code.ts';
 import { lookup } from '../../base/registry.ts';
 import { type AlertOptions, type Answer, alert, takeAnswer } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
+import { tellOffline } from '../../core/life-cycle.ts';
 import { getStartOptions } from '../../core/local-config.ts';
 import { PermissionHelper } from '../../core/permissions.ts';
 import { text } from '../../core/texts.ts';
@@ -64,11 +65,17 @@ function searchAgain(recorder: TripRecorder): void {
       return;
     }
     const { answer, onCreateCallback } = takeAnswer((isYes) => {
-      if (isYes) endTrips(recorder, recorder.getRunning(), { isKept: true });
+      if (isYes) save(recorder);
       else if (recorder.isNeeded) searchAgain(recorder);
     });
     ask('item.position.recording.resume.repeat.text', (given) => answer(given === 'yes'), onCreateCallback);
   });
+}
+
+function save(recorder: TripRecorder): void {
+  const isOffline = !App.config.hasConnection;
+  endTrips(recorder, recorder.getRunning(), { isKept: true, isSilent: isOffline });
+  if (isOffline) tellOffline(text('item.tracking.record.stop.offline.trip'));
 }
 
 function restore(recorder: TripRecorder): void {
