@@ -22,9 +22,12 @@ function read(): UnsentTrip[] {
   return Array.isArray(stored) ? stored : [];
 }
 
-function write(trips: UnsentTrip[]): void {
-  if (trips.length > 0) StoreLocalStorage.setItem(KEY, trips);
+/** Answers whether the device has room for it. */
+function write(trips: UnsentTrip[]): boolean {
+  let isWritten = true;
+  if (trips.length > 0) StoreLocalStorage.setItem(KEY, trips, (written) => (isWritten = written));
   else StoreLocalStorage.removeItem(KEY);
+  return isWritten;
 }
 
 const isOwn = ({ userCode }: UnsentTrip): boolean => sameCode(userCode, App.config.myUserCode);
@@ -33,8 +36,10 @@ const isOwn = ({ userCode }: UnsentTrip): boolean => sameCode(userCode, App.conf
 export const unsentTrips = {
   getAll: (): UnsentTrip[] => read().filter(isOwn),
 
+  /** How far it was counts more than where it went, which may be longer than what the device can keep. */
   add(trip: UnsentTrip): void {
-    write([...read(), { ...trip, userCode: App.config.myUserCode }]);
+    const own = { ...trip, userCode: App.config.myUserCode };
+    if (!write([...read(), own])) write([...read(), { ...own, points: [] }]);
   },
 
   /** Takes what the service knows now; a trip that it knows whole needs no keeping any more. */

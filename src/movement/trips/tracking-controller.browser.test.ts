@@ -258,6 +258,17 @@ test('a long way is sent in portions, and the trip ends when all have arrived', 
   expect([sendAll(true, true), asked('finishTracking').length]).toEqual([[2000, 1], 1]);
 });
 
+test('how far a trip was is kept also where the device has no room for its way', () => {
+  const setItem = Storage.prototype.setItem;
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
+    if (value.length > 1000) throw new DOMException('No room', 'QuotaExceededError');
+    setItem.call(this, key, value);
+  });
+  const points = Array.from({ length: 200 }, (_, id) => ({ id }));
+  unsentTrips.add({ itemCode: VAN, movementCode: 5, distance: '900', points });
+  expect(unsentTrips.getAll()).toMatchObject([{ distance: '900', points: [] }]);
+});
+
 test('the way behind another app counts as soon as the user is back', async () => {
   await start();
   App.fireEvent('pause');
