@@ -46,7 +46,7 @@ describe('the position', () => {
     expect(PermissionHelper.handleLocationPermission({ callback })).toBe(false);
     expect(phone.calls).toEqual([]);
     press(0);
-    await vi.waitFor(() => expect(callback).toHaveBeenCalledWith(granted));
+    await vi.waitFor(() => expect(callback.mock.lastCall?.[0]).toBe(granted));
     expect(PermissionHelper.getPermissions()).toEqual({ geo: granted });
     expect(shown).toHaveLength(messages);
   });
@@ -56,6 +56,13 @@ describe('the position', () => {
     press(1);
     expect(callback).toHaveBeenCalledWith(false);
     expect([phone.calls, PermissionHelper.getPermissions()]).toEqual([[], {}]);
+  });
+
+  test('nobody waits for the answer to a question that was closed', async () => {
+    PermissionHelper.handleLocationPermission({ callback });
+    const addListener = (_event: string, close: () => void): void => close();
+    shown[0]?.onCreateCallback?.({ addListener } as never);
+    await vi.waitFor(() => expect(callback).toHaveBeenCalledExactlyOnceWith(false));
   });
 
   test('once granted it is simply there; once refused the phone is asked without a question', async () => {
@@ -70,7 +77,7 @@ describe('the position', () => {
     expect(PermissionHelper.handleLocationPermission({ callback, alert: false })).toBe(false);
     expect(phone.calls).toEqual([]);
     PermissionHelper.handleLocationPermission({ callback });
-    await vi.waitFor(() => expect(callback).toHaveBeenLastCalledWith(false));
+    await vi.waitFor(() => expect(callback.mock.lastCall?.[0]).toBe(false));
     expect(shown.map(({ title }) => title?.ui)).toEqual(['decline']);
     press(0);
     expect(phone.calls.at(-1)).toEqual(['openSystemSettings']);

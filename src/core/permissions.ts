@@ -1,5 +1,5 @@
 import { dispatch } from '../base/registry.ts';
-import { alert } from './alert.ts';
+import { alert, takeAnswer } from './alert.ts';
 import { device } from './device/device.ts';
 import type { MessageButton } from './instruction-message.ts';
 import { StoreLocalStorage } from './storage.ts';
@@ -15,7 +15,8 @@ export interface Permissions {
   contacts?: boolean;
 }
 
-type Outcome = (granted: boolean) => void;
+/** With the position, where it was read to find out. */
+type Outcome = (granted: boolean, found?: GeolocationPosition) => void;
 
 export interface LocationPermissionOptions {
   /** false: neither a question nor a request, only what is known. */
@@ -91,21 +92,25 @@ export const PermissionHelper = {
 };
 
 function ask(permission: 'location' | 'contacts', onYes: () => void, callback: Outcome): void {
+  const { answer, onCreateCallback } = takeAnswer((isYes) => (isYes ? onYes() : callback(false)));
   alert({
     title: text(`permission.${permission}.title`),
     msg: textMarkup(`permission.${permission}.text`),
-    returnFunction: { fn: (answer) => (answer === 'yes' ? onYes() : callback(false)) },
+    onCreateCallback,
+    returnFunction: { fn: (given) => answer(given === 'yes') },
   });
 }
 
 async function requestPosition(callback: Outcome): Promise<void> {
   const options = { maximumAge: 5000, timeout: 15_000, enableHighAccuracy: true };
-  const granted = await device.getPosition(options).then(
-    () => PermissionHelper.rememberLocation(),
-    (error) => PermissionHelper.rememberLocation(error),
-  );
+  let error: unknown;
+  const found = await device.getPosition(options).catch((reason) => {
+    error = reason;
+    return undefined;
+  });
+  const granted = PermissionHelper.rememberLocation(error);
   if (!granted) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
-  callback(granted);
+  callback(granted, found);
 }
 
 function store(answer: Permissions): void {

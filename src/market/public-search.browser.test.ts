@@ -57,10 +57,16 @@ test('whoever finds nothing near him, as nobody knows where he is, reads why, an
   screen.search('saw');
   answer({ object: { searchResults: [], hasMore: false } });
   expect(notice().offsetHeight).toBeGreaterThan(0);
-  useDevice(Object.assign(new FakeDevice(), { position: { latitude: 52, longitude: 9 } }));
+  const phone = new FakeDevice();
+  let findPosition = (_found: GeolocationPosition): void => {};
+  phone.getPosition = () => new Promise((resolve) => (findPosition = resolve));
+  useDevice(phone);
   press('Use my position');
+  await until(() => expect(notice().querySelector('[aria-busy]')).not.toBeNull());
+  findPosition({ coords: { latitude: 52, longitude: 9 } } as GeolocationPosition);
   const searches = () => client.requests.filter(({ url }) => url === 'search');
   await until(() => expect(searches()).toMatchObject([{}, {}, {}, { pLat: 52, pLng: 9 }]));
+  expect(notice().querySelector('[aria-busy]')).toBeNull();
 
   // He has travelled on.
   answer({ object: { searchResults: [], hasMore: false } });

@@ -144,7 +144,10 @@ export class ViewSearch extends Panel {
       text: text('search.position.allow'),
       ui: 'confirm',
       cls: 'kv-button-big',
-      handler: () => this.map.centerMap(true),
+      handler: () => {
+        button.setLoading(true);
+        this.map.centerMap(true).then(() => button.setLoading(false));
+      },
     });
     const reason = Component.create({ html: text('search.position.missing') });
     return Container.create({ cls: 'placeNotice', items: [reason, button], hidden: true });

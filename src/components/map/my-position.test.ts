@@ -59,6 +59,7 @@ test('asks for the permission, then finds the position and reports it', async ()
   expect(send).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ url: 'userData', params: { action: 'position', lat: 47.37, lng: 8.54 } }),
   );
+  expect(phone.calls, 'it may not be found for a second time').toHaveLength(1);
   answerQuestion(1);
   StoreLocalStorage.removeItem(PERMISSIONS);
   expect(await ask({ ask: true })).toBe(false);

@@ -37,7 +37,7 @@ export function getMyPosition(options: MyPositionOptions = {}): void {
     readDevice(options);
   } else if (ask) {
     PermissionHelper.handleLocationPermission({
-      callback: (granted) => (granted ? getMyPosition({ ...options, ask: true }) : callback?.(false)),
+      callback: (granted, found) => (granted ? readDevice({ ...options, ask: true }, found) : callback?.(false)),
     });
   } else {
     const known = getLastPosition();
@@ -51,15 +51,14 @@ function getLastPosition(): Position | false {
   return p ? new Position(Number(p[0]), Number(p[1])) : false;
 }
 
-async function readDevice({ callback, ask, report, highAccuracy }: MyPositionOptions): Promise<void> {
+/** Asks the device, unless it has just answered. */
+async function readDevice(options: MyPositionOptions, known?: GeolocationPosition): Promise<void> {
+  const { callback, ask, report, highAccuracy } = options;
   let position: Position | false = false;
   let fix: unknown;
   try {
-    const found = await device.getPosition({
-      maximumAge: 5000,
-      timeout: 15_000,
-      enableHighAccuracy: highAccuracy !== false,
-    });
+    const wish = { maximumAge: 5000, timeout: 15_000, enableHighAccuracy: highAccuracy !== false };
+    const found = known ?? (await device.getPosition(wish));
     fix = found;
     position = new Position(found.coords.latitude, found.coords.longitude);
   } catch (error) {
