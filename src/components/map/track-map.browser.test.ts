@@ -59,6 +59,12 @@ test('the map goes along with a trip until the user moves it; with its end, it i
   expect(button()).toEqual([]);
 });
 
+test('whoever was a moment too late isn’t offered to end somebody else’s trip', async () => {
+  item.tracking.mirror({ userCode: BEN, movementCode: 5, status: 10, distance: 0 });
+  await show({ tracking: true });
+  expect(button()).toEqual(['Record trip']);
+});
+
 test.each([
   ['the trip that goes on is followed', 5, 1],
   ['one of the past stays, whoever drives now', 4, 0],

@@ -131,7 +131,7 @@ export class TrackMap extends PlacesMap {
   /** While the user drives, the buttons are large. */
   private updateButtons(): void {
     const { itemObject: item } = this.viewConfig;
-    const isDriving = Boolean(!this.trackButton.hidden && item?.isTracking());
+    const isDriving = Boolean(!this.trackButton.hidden && item?.isTracking(App.config.myUserCode));
     for (const button of [this.closeButton, this.locateButton]) button.el.classList.toggle('kv-double-size', isDriving);
     this.trackButton.el.classList.toggle('kv-button-decline', isDriving);
     this.trackButton.el.classList.toggle('kv-button-confirm', !isDriving);
