@@ -203,10 +203,19 @@ test('a trip that goes on without a position doesn’t end unnoticed when the qu
   expect(titles()).toEqual(['Finding your position']);
 });
 
-test('what was recorded isn’t lost where no position is found', async () => {
+test.each([
+  ['exact position is found', () => Object.assign(here, { accuracy: 80 })],
+  [
+    'position is allowed any more',
+    () => {
+      phone.getPosition = () => Promise.reject({ code: 1 });
+      StoreLocalStorage.setItem('vexa.com.app.config.devicePermission', { geo: false });
+    },
+  ],
+])('what was recorded isn’t lost where no %s', async (_case, lose) => {
   await start();
   await drive(2);
-  here.accuracy = 80;
+  lose();
   await goOn();
   await pass(10);
   await sayYes('Do you want to end the trip? It is saved then.');

@@ -31,7 +31,8 @@ function offerToResume(recorder: TripRecorder): void {
   // Closed without an answer, it comes again with the next log-in.
   ask('item.position.recording.resume.text', (given) => {
     if (given === 'no') goOn(false);
-    else PermissionHelper.handleLocationPermission({ callCallbackOnTrue: true, callback: goOn });
+    // Whoever refuses his position is asked whether to save the trip, since it can't be found.
+    else PermissionHelper.handleLocationPermission({ callCallbackOnTrue: true, callback: () => goOn(true) });
   });
 }
 
