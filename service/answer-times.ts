@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify';
 import { type Database, seconds } from './database.ts';
-import { ANSWER_TIME } from './events.ts';
+import { ANSWER_TIME, noteIfPossible } from './events.ts';
 
 /** Seconds */
 const PERIOD = 60 * 60;
@@ -11,7 +11,8 @@ export function measureAnswers(app: FastifyInstance, db: Database): void {
   const keep = (): void => {
     if (count === 0) return;
     const text = (time / count).toFixed(1);
-    db.insert('events', { type: ANSWER_TIME, text, device: '', clientVersion: '', createTime: seconds() });
+    const event = { type: ANSWER_TIME, text, device: '', clientVersion: '', createTime: seconds() };
+    noteIfPossible(() => db.insert('events', event));
     [began, count, time] = [seconds(), 0, 0];
   };
   app.addHook('onResponse', async ({ url }, reply) => {

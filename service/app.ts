@@ -5,7 +5,7 @@ import { measureAnswers } from './answer-times.ts';
 import { registerAvatars } from './avatars.ts';
 import { Refused } from './calls.ts';
 import { registerFiles } from './client-files.ts';
-import { followRequests, noteEvent, SERVER_ERROR } from './events.ts';
+import { followRequests, noteEvent, noteIfPossible, SERVER_ERROR } from './events.ts';
 import { readForms } from './forms.ts';
 import { registerLinks } from './links.ts';
 import { registerLogPage } from './log-page.ts';
@@ -77,7 +77,7 @@ function answerErrors(app: FastifyInstance, { db }: Service): void {
     if (status >= 500) {
       const place = `${request.method} ${request.routeOptions.url}`;
       console.error(`${place}:`, error);
-      noteEvent(db, { type: SERVER_ERROR, text: `${place}: ${error}` });
+      noteIfPossible(() => noteEvent(db, { type: SERVER_ERROR, text: `${place}: ${error}` }));
     }
     return reply.code(status).send({ success: false });
   });

@@ -76,3 +76,13 @@ test('nobody has asked for what happens by itself', async () => {
   noteAdded(db, 'chat', 7);
   expect(events()).toMatchObject([{ userCode: 7, device: '', ip: null }]);
 });
+
+test('where nothing can be stored, people hear that it wasn’t, and can read on', async () => {
+  const { mia, db } = await start();
+  const itemCode = await shareItem(mia, []);
+  db.run("INSERT INTO discardedPictures VALUES ('item', 'gone.jpg')");
+  // As on a full disk.
+  db.run('PRAGMA query_only = ON');
+  expect(await mia.send('itemCostsData', cost('insert', itemCode))).toEqual({ success: false });
+  expect(await mia.send('treeData')).toMatchObject({ success: true });
+});

@@ -61,6 +61,15 @@ export function noteEvent(db: Database, event: Pick<EventRow, 'type' | 'text'> &
   db.insert('events', { ...readOrigin(db), ...event, text, createTime: seconds() });
 }
 
+/** For what nobody has asked for: on a full disk it is missing, and everything else goes on. */
+export function noteIfPossible(note: () => void): void {
+  try {
+    note();
+  } catch {
+    // Whatever people do at that moment fails as well, and is logged.
+  }
+}
+
 export function noteAdded(db: Database, text: AddedKind, userCode: number): void {
   noteEvent(db, { type: ADDED, text, userCode });
 }

@@ -1,4 +1,3 @@
-import type { Database } from './database.ts';
 import { closeFinishedBookings } from './items/booking-terms.ts';
 import { executeDueCosts } from './items/recurring-costs.ts';
 import { hideSilentTrips } from './items/trips.ts';
@@ -11,20 +10,20 @@ import { tidyUp } from './tidy.ts';
  * dealt with must not keep everybody from working.
  */
 export function keepUp(service: Service): void {
-  const { db, pictures } = service;
-  for (const task of [executeDueCosts, closeFinishedBookings, hideSilentTrips, () => tidyUp(service)]) {
+  const { db } = service;
+  const forService = [tidyUp, removeDiscardedPictures].map((task) => () => task(service));
+  for (const task of [executeDueCosts, closeFinishedBookings, hideSilentTrips, ...forService]) {
     try {
       task(db);
     } catch (error) {
       console.error('Upkeep:', error);
     }
   }
-  for (const { kind, reference } of takeDiscardedPictures(db)) pictures.remove(kind, reference);
 }
 
-function takeDiscardedPictures(db: Database): { kind: PictureKind; reference: string }[] {
+function removeDiscardedPictures({ db, pictures }: Service): void {
   const sql = 'SELECT kind, reference FROM discardedPictures';
   const discarded = db.all<{ kind: PictureKind; reference: string }>(sql);
   if (discarded.length > 0) db.run('DELETE FROM discardedPictures');
-  return discarded;
+  for (const { kind, reference } of discarded) pictures.remove(kind, reference);
 }
