@@ -55,7 +55,7 @@ function contentPolicy({ tileAddress, embeddedBy }: Settings): string {
     'manifest-src': "'self'",
     'base-uri': "'none'",
     'form-action': "'self'",
-    'frame-ancestors': `'self' ${embeddedBy}`,
+    'frame-ancestors': `'self' ${embeddedBy.join(' ')}`,
   };
   return Object.entries(policy)
     .map(([name, value]) => `${name} ${value.trim()}`)

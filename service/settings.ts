@@ -1,5 +1,6 @@
 /// <reference types="vite/client" />
 import { publicTiles } from '../src/core/map-tiles.ts';
+import { Environment } from './environment.ts';
 
 /** Who has more rights than others in the demonstration. */
 const demoAdministrators = { superUser: 'omar@example.org', tenantAdmin: 'anna@example.org' };
@@ -21,7 +22,7 @@ export interface Settings {
   /** KORVALTA_TILES: the pattern of the map's tile addresses, as the client was built with. */
   tileAddress: string;
   /** KORVALTA_EMBEDDED_BY: the pages, by origin, that may show the client in a frame. */
-  embeddedBy: string;
+  embeddedBy: string[];
   /** KORVALTA_PASSWORD_COST: how much work it is to try a password. One more doubles it. */
   passwordCost: number;
   /** KORVALTA_TRACKING (1 or 0): it is kept which pages are used, and from which addresses. The demonstration does so. */
@@ -44,38 +45,40 @@ export interface Settings {
   previewEmail: string;
 }
 
-export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
-  const host = env.KORVALTA_HOST ?? '127.0.0.1';
-  const demonstration = env.KORVALTA_DEMO === undefined ? isLoopback(host) : env.KORVALTA_DEMO === '1';
-  const publicAddress = env.KORVALTA_ADDRESS ?? import.meta.env.VITE_PUBLIC_WEB_ADDRESS ?? '';
+const EMAIL = /^[^\s@]+@[^\s@]+$/;
+const ORIGIN = /^(https?:\/\/)?[\w*.-]+(:(\d+|\*))?$/;
+
+export function readSettings(variables: NodeJS.ProcessEnv = process.env): Settings {
+  const env = new Environment(variables);
+  // With an empty one, everybody would reach the service.
+  const host = env.text('KORVALTA_HOST') || '127.0.0.1';
+  const publicAddress = env.webAddress('KORVALTA_ADDRESS') ?? import.meta.env.VITE_PUBLIC_WEB_ADDRESS ?? '';
+  const demonstration = env.flag('KORVALTA_DEMO') ?? isLoopback(host);
   // Everybody knows the demonstration's password: where others reach it, nobody in it has rights over them.
   const isOwnDemonstration = demonstration && isLoopback(host) && publicAddress === '';
+  const { superUser, tenantAdmin } = demoAdministrators;
+  const superUsers = env.list('KORVALTA_SUPER_USERS', EMAIL, superUser);
+  const tenantAdmins = env.list('KORVALTA_TENANT_ADMINS', EMAIL, tenantAdmin);
   return {
     host,
-    port: Number(env.KORVALTA_PORT ?? 4300),
+    port: env.number('KORVALTA_PORT', 0, 65_535) ?? 4300,
     publicAddress,
-    dataFolder: env.KORVALTA_DATA ?? 'data',
-    clientFolder: env.KORVALTA_CLIENT ?? 'dist/client',
-    development: env.KORVALTA_DEV === '1',
-    tileAddress: env.KORVALTA_TILES ?? import.meta.env.VITE_TILE_ADDRESS ?? publicTiles.address,
-    embeddedBy: env.KORVALTA_EMBEDDED_BY ?? '',
-    passwordCost: Number(env.KORVALTA_PASSWORD_COST ?? 15),
-    tracking: env.KORVALTA_TRACKING === undefined ? isOwnDemonstration : env.KORVALTA_TRACKING === '1',
-    publicItemsNeedApproval: env.KORVALTA_PUBLIC_APPROVAL === '1',
-    promotionsPerDay: Number(env.KORVALTA_PROMOTIONS ?? 1),
+    dataFolder: env.text('KORVALTA_DATA') ?? 'data',
+    clientFolder: env.text('KORVALTA_CLIENT') ?? 'dist/client',
+    development: env.flag('KORVALTA_DEV') ?? false,
+    tileAddress: env.text('KORVALTA_TILES') ?? import.meta.env.VITE_TILE_ADDRESS ?? publicTiles.address,
+    embeddedBy: env.list('KORVALTA_EMBEDDED_BY', ORIGIN, 'https://club.example') ?? [],
+    passwordCost: env.number('KORVALTA_PASSWORD_COST', 8, 20) ?? 15,
+    tracking: env.flag('KORVALTA_TRACKING') ?? isOwnDemonstration,
+    publicItemsNeedApproval: env.flag('KORVALTA_PUBLIC_APPROVAL') ?? false,
+    promotionsPerDay: env.number('KORVALTA_PROMOTIONS', 0, 1000) ?? 1,
     demonstration,
-    demonstrationPassword: env.KORVALTA_DEMO_PASSWORD ?? 'korvalta',
-    superUsers: listAddresses(env.KORVALTA_SUPER_USERS ?? (isOwnDemonstration ? demoAdministrators.superUser : '')),
-    isSuperUserLocal: env.KORVALTA_SUPER_USERS === undefined,
-    tenantAdmins: listAddresses(
-      env.KORVALTA_TENANT_ADMINS ?? (isOwnDemonstration ? demoAdministrators.tenantAdmin : ''),
-    ),
+    demonstrationPassword: env.text('KORVALTA_DEMO_PASSWORD') ?? 'korvalta',
+    superUsers: superUsers ?? (isOwnDemonstration ? [superUser] : []),
+    isSuperUserLocal: superUsers === undefined,
+    tenantAdmins: tenantAdmins ?? (isOwnDemonstration ? [tenantAdmin] : []),
     previewEmail: import.meta.env.VITE_PREVIEW_EMAIL ?? 'preview@korvalta.example',
   };
-}
-
-function listAddresses(list: string): string[] {
-  return list.split(/[\s,;]+/).filter(Boolean);
 }
 
 /** Whether an address or a host name means this machine. */
