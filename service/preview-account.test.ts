@@ -25,7 +25,13 @@ test('who gets into the preview account reaches nobody from there, and leaves no
     ['userData', { action: 'insert', name: 'Somebody' }],
   ];
   for (const [path, params] of requests) expect((await visitor.send(path, params)).success, path).toBe(false);
-  await visitor.send('userData', { action: 'position', lat: 47.4, lng: 8.5 });
+  for (const params of [
+    { action: 'position', lat: 47.4, lng: 8.5 },
+    { action: 'config', config: 'formatTime', value: 'h:mm a' },
+    { action: 'setDemo', value: 0 },
+  ]) {
+    expect(await visitor.send('userData', params), params.action).toEqual({ success: true });
+  }
   expect(db.revision).toBe(revision);
   expect(await visitor.send('search', { mode: 'item', s: '' })).not.toHaveProperty('roughPosition');
 });

@@ -42,6 +42,8 @@ function config({ params, service: { db }, user }: UserCall): Answer {
   const allowed = Object.hasOwn(userSettings, name) ? userSettings[name]! : [];
   const value = allowed.find((choice) => String(choice) === text);
   if (allowed.length === 0 || (text !== undefined && value === undefined)) throw new Refused();
+  // Whoever comes to the preview account next finds it as it was.
+  if (isPreview(user)) return { success: true };
   const settings = JSON.stringify({ ...JSON.parse(user.settings), [name]: value });
   db.change((rev) =>
     db.run('UPDATE users SET settings = ?, settingsRev = ? WHERE userCode = ?', settings, rev, user.userCode),
@@ -86,6 +88,7 @@ async function addPicture({ params, file, service: { db, pictures }, user }: Use
 
 /** Drops the sample item from the account. */
 function setDemo({ service: { db }, user }: UserCall): Answer {
+  if (isPreview(user)) return { success: true };
   db.change((rev) => db.run('UPDATE users SET sampleDroppedRev = ? WHERE userCode = ?', rev, user.userCode));
   return { success: true };
 }
