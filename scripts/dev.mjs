@@ -1,7 +1,7 @@
 // Live reload: Vite serves the client, the service is built again and restarted whenever its files change.
 import { spawn } from 'node:child_process';
 import { build, createServer } from 'vite';
-import { mustRun } from './run.mjs';
+import { mustRun, onceEnded } from './run.mjs';
 
 await mustRun('node', ['scripts/icons.mjs']);
 
@@ -30,11 +30,9 @@ const server = await createServer();
 await server.listen();
 server.printUrls();
 
-for (const signal of ['SIGINT', 'SIGTERM']) {
-  process.on(signal, async () => {
-    service?.kill(signal);
-    await watcher.close();
-    await server.close();
-    process.exit(0);
-  });
-}
+onceEnded(async (signal) => {
+  service?.kill(signal);
+  await watcher.close();
+  await server.close();
+  process.exit(0);
+});

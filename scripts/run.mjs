@@ -15,6 +15,22 @@ export function run(command, args, { env = {}, quiet = false } = {}) {
   });
 }
 
+/**
+ * Calls `end` once, when the program is told to end. When npm is, it ends only the shell between them, which passes
+ * nothing on: then the parent is another one.
+ */
+export function onceEnded(end) {
+  const parent = process.ppid;
+  const watch = setInterval(() => process.ppid !== parent && stop('SIGTERM'), 200);
+  watch.unref();
+  const stop = (signal) => {
+    clearInterval(watch);
+    end(signal);
+    end = () => {};
+  };
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, stop);
+}
+
 export async function mustRun(command, args, options) {
   const code = await run(command, args, options);
   if (code !== 0) process.exit(code);

@@ -43,8 +43,10 @@ test('a killed service starts again with everything that it had answered, and st
   const code = await readCode(first);
 
   const env = { ...process.env, KORVALTA_PORT: new URL(first.address).port, KORVALTA_DATA: temporaryFolder() };
-  const late = spawnSync(process.execPath, [`${OUTPUT}/main.js`], { env, encoding: 'utf8' });
-  expect([late.status, late.stderr]).toEqual([1, expect.stringMatching(/^Korvalta can't start: .*in use.*\n$/)]);
+  for (const program of [`${OUTPUT}/main.js`, 'scripts/start.mjs']) {
+    const late = spawnSync(process.execPath, [program], { env, encoding: 'utf8' });
+    expect([late.status, late.stderr]).toEqual([1, expect.stringMatching(/^Korvalta can't start: .*in use.*\n$/)]);
+  }
 
   // The kill comes at any moment of this, once something was answered.
   let answered = { name: 'Mia Sommer', sy_ts: 0 };
@@ -74,3 +76,20 @@ test('a killed service starts again with everything that it had answered, and st
   second.process.kill('SIGTERM');
   expect(await ended).toEqual([0, null]);
 }, 240_000);
+
+test('what npm has started hears that npm was ended, also through the shell between them', async () => {
+  const script = `import { onceEnded } from './scripts/run.mjs';
+    setInterval(() => {}, 1000);
+    onceEnded((signal) => {
+      console.log(signal);
+      process.exit();
+    });
+    console.log('started');`;
+  const shell = spawn('sh', ['-c', '"$0" --input-type=module -e "$1"; exit', process.execPath, script]);
+  let log = '';
+  shell.stdout.on('data', (text) => (log += text));
+  await once(shell.stdout, 'data');
+  shell.kill('SIGTERM');
+  await once(shell.stdout, 'close');
+  expect(log).toBe('started\nSIGTERM\n');
+});
