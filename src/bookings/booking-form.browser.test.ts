@@ -46,6 +46,25 @@ test.each([
   expect(client.goBack).toHaveBeenCalledTimes(left);
 });
 
+test('a booking whose answer was lost is never in its own way', () => {
+  const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
+  const saveBooking = vi.fn(({ callback }) => callback({ success: false, noAnswer: true }));
+  registerFake('TreeStore', {
+    getItem: () => item,
+    getUser: () => undefined,
+    addListener: () => () => {},
+    rotate: () => {},
+  } as never);
+  registerFake('controllerCalendarForm', { saveBooking, showConflicts: vi.fn() });
+  const period = { fromDate: new Date((time - HOUR) * 1000), toDate: new Date((time + HOUR) * 1000) };
+  const form = showScreen(FormShare, { itemObject: item, data: new ModelShares({ userCode: ME, ...period }) } as never);
+  form.onSaveAction();
+  book(item, time + HOUR);
+  form.onSaveAction();
+  const ids = saveBooking.mock.calls.map(([{ serverParams }]) => serverParams.insertId);
+  expect(ids).toEqual([expect.any(String), ids[0]]);
+});
+
 test('a change of a series is asked for and names the time that was opened, also when it is the first', async () => {
   const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
   const times = { fromDate: time + HOUR, toDate: time + 2 * HOUR };

@@ -67,6 +67,8 @@ export class FormShare extends RecordForm {
   private isList = false;
   /** What was sent without an answer isn't carried out twice. */
   private readonly insertId = createInsertId();
+  /** Without an answer, what is in the way may be this very booking. Then only the service can tell. */
+  private isPerhapsSaved = false;
   /** The one that the times are shown in. */
   private readonly zone = new ShownZone();
 
@@ -363,7 +365,7 @@ export class FormShare extends RecordForm {
 
   /** Answers whether the time is still free, and tells what is in the way. */
   private checkConflicts(): boolean {
-    if (this.isList || this.hasManyItems || this.isReadOnly) return true;
+    if (this.isList || this.hasManyItems || this.isReadOnly || this.isPerhapsSaved) return true;
     if (!this.isNew && this.booking.isAtSameTimes(this.opened)) return true;
     const data = this.getItem().shares.store.findInTheWay(this.booking, this.opened);
     if (data.length === 0) return true;
@@ -439,6 +441,7 @@ export class FormShare extends RecordForm {
       serverParams: params.mode === 'save' ? { insertId: this.insertId } : undefined,
       callback: (answer) => {
         if (!this.isDestroyed) this.setSaving(false, button);
+        this.isPerhapsSaved ||= !answer.success && !isAnswered(answer);
         if (!answer.success) this.tellWhyNotSaved(answer, () => this.send(params, button));
         // A promotion has come in the form's place: what follows the booking is still to be done.
         else if (!this.isLeft || answer.adObject) this.leave(answer.firstId);
