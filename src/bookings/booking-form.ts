@@ -67,8 +67,6 @@ export class FormShare extends RecordForm {
   private isList = false;
   /** What was sent without an answer isn't carried out twice. */
   private readonly insertId = createInsertId();
-  /** Without an answer, what is in the way may be this very booking. Then only the service can tell. */
-  private isPerhapsSaved = false;
   /** The one that the times are shown in. */
   private readonly zone = new ShownZone();
 
@@ -365,6 +363,7 @@ export class FormShare extends RecordForm {
 
   /** Answers whether the time is still free, and tells what is in the way. */
   private checkConflicts(): boolean {
+    // What is in the way may be this very booking: then only the service can tell.
     if (this.isList || this.hasManyItems || this.isReadOnly || this.isPerhapsSaved) return true;
     if (!this.isNew && this.booking.isAtSameTimes(this.opened)) return true;
     const data = this.getItem().shares.store.findInTheWay(this.booking, this.opened);

@@ -17,6 +17,8 @@ export abstract class RecordForm extends ItemScreen {
   protected saveButton!: Button;
   /** What a change has been sent with. The service may have it, even if its answer never came. */
   private readonly sentFields = new Set<string>();
+  /** An answer never came. What the news tell of the item since may come from this very form. */
+  protected isPerhapsSaved = false;
 
   /** The service doesn't have the record yet. */
   protected abstract get isNew(): boolean;

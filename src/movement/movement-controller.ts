@@ -33,7 +33,7 @@ interface SaveOptions {
   insertId?: string;
   /** Of an entry that is there already. */
   changedFields?: readonly string[];
-  callback?: (answer: Pick<ClientAnswer, 'success'>) => void;
+  callback?: (answer: ClientAnswer) => void;
   /** The form that waits for the answer. */
   view?: { readonly isLeft: boolean };
 }

@@ -14,6 +14,7 @@ import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
+import { isAnswered } from '../net/request.ts';
 import { ClickableText } from '../toolkit/clickable-text.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { NumberField } from '../toolkit/number-field.ts';
@@ -76,8 +77,10 @@ export class ViewItemMovementForm extends RecordForm {
     return this.isNew && this.getItem().isOn('hasMovementCounter');
   }
 
+  /** What the meter showed before the trip, which may have moved it on already. */
   private get lastReading(): number {
-    return this.getItem().getConfig('valueMovementCounter');
+    const current = this.getItem().getConfig('valueMovementCounter');
+    return this.isSaving || this.isPerhapsSaved ? (this.viewConfig.lastReading ?? current) : current;
   }
 
   protected override initComponent(): void {
@@ -303,11 +306,13 @@ export class ViewItemMovementForm extends RecordForm {
         ...(reading === undefined ? [] : ['reading']),
       ]),
       view: this,
-      callback: ({ success }) => {
+      callback: (answer) => {
         // Who has left the form meanwhile is somewhere else.
         if (this.isDestroyed) return;
         this.setSaving(false);
-        if (success) this.leave();
+        this.isPerhapsSaved ||= !isAnswered(answer);
+        if (answer.success) this.leave();
+        else this.followItem();
       },
     });
     return true;
