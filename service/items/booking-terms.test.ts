@@ -26,7 +26,7 @@ async function share(settings: object, entry: object) {
   await ask('insert', { fromDate: on(2, 9), toDate: on(2, 11), interval: 11, ...entry });
   const { db } = running.app.service;
   return {
-    ...{ db, ask, ben, clara },
+    ...{ db, ask, ben, clara, itemCode },
     /** A single switch, as its page saves it. */
     async set(config: object) {
       await ann.ask('treeData');
@@ -119,6 +119,18 @@ test.each<[string, Switched, number, object?, object?]>([
   }
   at(8);
   expect(balances()).toEqual([expected, -expected + 0, 0]);
+});
+
+test.each([
+  ['a single booking', single],
+  ['a series', {}],
+])('whoever leaves a van that is locked pays nothing for what began meanwhile: %s', async (_, entry) => {
+  const { set, ben, itemCode, balances } = await share({}, entry);
+  await set({ isLocked: 1 });
+  at(5, 10);
+  expect(await ben.ask('itemUserData', { action: 'delete', itemCode })).toMatchObject({ success: true });
+  at(8);
+  expect(balances()).toEqual([0, 0, 0]);
 });
 
 test('from a change on, what a series costs goes to somebody else', async () => {

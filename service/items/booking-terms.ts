@@ -45,8 +45,8 @@ export function closingOf(
 }
 
 /** Nobody can end the past times of a series. */
-function hasStayedFree({ interval, fromDate, closeTime, closesAt }: BookingRow): boolean {
-  return interval !== 0 && fromDate <= seconds() && closeTime === null && closesAt === null;
+function hasStayedFree(booking: BookingRow): boolean {
+  return isRepeated(booking.interval) && booking.fromDate <= seconds() && isOpen(booking);
 }
 
 /** What is still to begin is for those who are there, and closes as the item's settings say. */
@@ -92,16 +92,26 @@ function findNewPrices(item: ItemRow, before: ItemSettings, settings: ItemSettin
 }
 
 /**
- * What nobody has ended closes once that happens by itself. It's free when it began while its user couldn't use the item.
- * The past times of a series aren't caught up with in any case: nobody could end them.
+ * A single booking that nobody has ended closes once that happens by itself. It's free when it began while its user
+ * couldn't use the item. The past times of a series aren't caught up with: nobody could end them.
  */
 function closeBegun(db: Database, booking: BookingRow, before: Booker, booker: Booker): void {
-  const { shareCode, interval, toDate, costsPer, closeTime, closesAt } = booking;
+  const { shareCode, interval, toDate, costsPer } = booking;
   const couldBook = canBook(before);
-  if (closeTime !== null || closesAt !== null || booker.settings.isBookingAutoClose === 0) return;
+  if (isRepeated(interval) || !isOpen(booking) || booker.settings.isBookingAutoClose === 0) return;
   if (!couldBook && !canBook(booker)) return;
   const sql = 'UPDATE bookings SET costsPer = ?, closesAt = ? WHERE shareCode = ?';
-  db.run(sql, couldBook ? costsPer : 0, isRepeated(interval) ? null : Math.max(toDate, seconds()), shareCode);
+  db.run(sql, couldBook ? costsPer : 0, Math.max(toDate, seconds()), shareCode);
+}
+
+/** It hasn't closed and doesn't do so by itself. */
+function isOpen({ closeTime, closesAt }: BookingRow): boolean {
+  return closeTime === null && closesAt === null;
+}
+
+/** What a use costs that is ended. Where bookings close by themselves, one that doesn't is free. */
+export function priceAtEnd(booking: BookingRow, { isBookingAutoClose }: ItemSettings): number {
+  return isBookingAutoClose === 1 && isOpen(booking) ? 0 : booking.costsPer;
 }
 
 /** Closes what is over, in items where that happens by itself. */

@@ -19,7 +19,7 @@ import {
   startedOccurrence,
   startingAt,
 } from './booking-series.ts';
-import { closingOf, followSettings } from './booking-terms.ts';
+import { closingOf, followSettings, priceAtEnd } from './booking-terms.ts';
 import { isChanged, readChangedFields, readChoice, readSharers, readText, withStored } from './input.ts';
 import { type Membership, noteChange, receiversOf, refuseLocked } from './item.ts';
 import type { BookingRow } from './lists.ts';
@@ -107,13 +107,13 @@ function writeParts(db: Database, membership: Membership, parts: readonly Bookin
 }
 
 function writeBooking(db: Database, booking: BookingRow): void {
-  const { shareCode, fromDate, toDate, interval, interval_end, split, splitReceiver, info, closeTime, closesAt } =
-    booking;
+  const { shareCode, fromDate, toDate, interval, interval_end, split, splitReceiver } = booking;
+  const { costsPer, info, closeTime, closesAt } = booking;
   db.run(
     `UPDATE bookings SET fromDate = ?, toDate = ?, interval = ?, interval_end = ?, split = ?, splitReceiver = ?,
-      info = ?, closeTime = ?, closesAt = ?, modifyTime = ? WHERE shareCode = ?`,
+      costsPer = ?, info = ?, closeTime = ?, closesAt = ?, modifyTime = ? WHERE shareCode = ?`,
     ...[fromDate, toDate, interval, interval_end, split, splitReceiver],
-    ...[info, closeTime, closesAt, seconds(), shareCode],
+    ...[costsPer, info, closeTime, closesAt, seconds(), shareCode],
   );
 }
 
@@ -175,11 +175,11 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
 
   // Whole days are used to their end.
   const end = settings.isBooking24h ? startOfLocalDay(now, booking.timezone, 1) : now;
-  const used = { toDate: Math.min(time.toDate, end), closeTime: seconds(), closesAt: null, modifyTime: seconds() };
+  const closing = { closeTime: seconds(), closesAt: null, modifyTime: seconds() };
+  const used = { toDate: Math.min(time.toDate, end), costsPer: priceAtEnd(booking, settings), ...closing };
   return reportBooking(db, membership, FINISHED, undefined, () => {
     if (!booking.interval) {
-      const sql = 'UPDATE bookings SET toDate = ?, closeTime = ?, closesAt = NULL, modifyTime = ? WHERE shareCode = ?';
-      db.run(sql, used.toDate, used.closeTime, used.modifyTime, shareCode);
+      writeBooking(db, { ...booking, ...used });
       return shareCode;
     }
     cutFromSeries(db, booking, time);
