@@ -682,4 +682,9 @@ export const schema: readonly string[] = [
   ALTER TABLE costs ADD COLUMN originCode INTEGER;
   CREATE INDEX costsByOrigin ON costs (originCode) WHERE originCode IS NOT NULL;
   `,
+  `
+  -- Of an entry that comes from a recorded trip: how far that was. Its driver may have corrected the distance since.
+  ALTER TABLE movements ADD COLUMN recordedDistance REAL;
+  UPDATE movements SET recordedDistance = distance WHERE tracking = 0 AND modifyTime = createTime;
+  `,
 ];

@@ -161,6 +161,8 @@ export interface MovementRow {
   /** While it is being recorded: where, and when the last points came. */
   loginCode: number | null;
   pointTime: number;
+  /** What its recording has said when it had ended, whatever its driver has corrected since. */
+  recordedDistance: number | null;
   /** From where to where it has moved the item's meter, if it has. */
   counterBefore: number | null;
   counterAfter: number | null;

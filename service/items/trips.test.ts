@@ -54,10 +54,13 @@ test('a trip that is ended on another device is as long as the one says that has
   // The phone had no connection for a while.
   expect(await drive(phone, 1, 4)).toBe(true);
   expect(entries()).toEqual([2.49]);
+  wait(0.01);
+  const change = (form: object) =>
+    phone.ask('itemMovementData', { action: 'update', itemCode, movementCode: 1, ...form });
+  await change({ info: 'To the lake', changedFields: '["info"]' });
   await end(phone, 1, { distance: 5, save: 1 });
   expect(entries()).toEqual([3.11]);
-  wait(0.01);
-  await phone.ask('itemMovementData', { action: 'update', itemCode, movementCode: 1, distance: 3 });
+  await change({ distance: 3 });
   await end(phone, 1, { distance: 5, save: 1 });
   expect(entries()).toEqual([3]);
 });

@@ -157,9 +157,9 @@ export function finishTrip(
   db.change((rev) => {
     noteChange(db, item.itemCode, rev, 'tracking');
     reportMovement(db, membership, ADDED, undefined, () => {
-      const sql = `UPDATE movements SET tracking = 0, distance = ?, splitReceiver = ?, costsPer = ?, createTime = ?,
-        modifyTime = ? WHERE movementCode = ?`;
-      db.run(sql, distance, splitReceiver, costsPer, createTime, createTime, movementCode);
+      const sql = `UPDATE movements SET tracking = 0, distance = ?, recordedDistance = ?, splitReceiver = ?,
+        costsPer = ?, createTime = ?, modifyTime = ? WHERE movementCode = ?`;
+      db.run(sql, distance, distance, splitReceiver, costsPer, createTime, createTime, movementCode);
       if (settings.hasMovementCounter) moveCounter(db, item.itemCode, movementCode, distance);
       return movementCode;
     });
@@ -171,12 +171,13 @@ export function keepTrip(db: Database, { itemCode, userCode, movementCode, dista
   finishTrip(db, memberItem(db, itemCode, { userCode }), movementCode, distance, true);
 }
 
-/** Another device has ended the trip. What its driver has corrected since stays. */
+/** Another device has ended the trip. A distance that its driver has corrected since stays. */
 function lengthenEntry(db: Database, membership: Membership, entry: MovementRow, kilometres: number): void {
   const distance = toUnits(membership.settings, kilometres);
-  if (distance <= entry.distance || entry.modifyTime !== entry.createTime) return;
+  if (distance <= entry.distance || entry.distance !== entry.recordedDistance) return;
   reportMovement(db, membership, CHANGED, entry, () => {
-    db.run('UPDATE movements SET distance = ? WHERE movementCode = ?', distance, entry.movementCode);
+    const sql = 'UPDATE movements SET distance = ?, recordedDistance = ? WHERE movementCode = ?';
+    db.run(sql, distance, distance, entry.movementCode);
     correctCounter(db, entry, distance);
     return entry.movementCode;
   });

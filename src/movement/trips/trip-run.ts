@@ -204,10 +204,10 @@ export class TripRun {
           for (const point of story.trackHistory.slice(0, end)) point.submitted = true;
           story.startIndexNotSubmitted = end;
         }
-        this.store();
         const isOver = ({ itemCode, running }: Track) => running && endedTrips.some((code) => sameCode(code, itemCode));
         const ended = known.filter(isOver);
         if (ended.length > 0) this.onEnded?.(ended);
+        this.store();
       },
     );
   }
