@@ -19,7 +19,7 @@ export function writeLength(from: Date, to: Date, mostUnits = 2, shortStyle = fa
   const end = Math.floor((from.getTime() + getLength(from, to)) / MINUTE) * MINUTE;
   // A single unit that is minutes would be counted up.
   const units = end - start < HOUR ? 2 : mostUnits;
-  return getNiceTime(new Date(end), new Date(start), units, false, { shortStyle });
+  return getNiceTime(new Date(end), new Date(start), units, false, { shortStyle }) || text('date.minutes.short', [0]);
 }
 
 /** Reads the clock once: a moment later, "in 2 hours" would be "in 1 hour". */

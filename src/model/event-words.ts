@@ -1,6 +1,6 @@
 import { HOUR } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
-import { getNiceTime } from '../core/dates.ts';
+import { writeLength } from '../core/lengths.ts';
 import { text } from '../core/texts.ts';
 import { type BookedTime, type ChangeStatus, type ChatEvent, getBookedHours, type WrittenNote } from './chat-event.ts';
 
@@ -84,7 +84,7 @@ function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventI
     msg: text(`item.shares.entry.${isNew ? 'added' : status}.inAppNotification.message`, [
       sender,
       from,
-      isNew ? getNiceTime(fromDate, end, 2) || text('date.minutes.short', [0]) : to,
+      isNew ? writeLength(fromDate, end) : to,
     ]),
   };
 }
