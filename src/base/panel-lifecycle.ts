@@ -238,8 +238,13 @@ export class PanelLifecycle extends BasePanel {
   }
 
   askToLeave(answer: (yes: boolean) => void): void {
-    const question = this.isSaving ? 'item.edit.savingText' : 'item.edit.unsavedDataText';
-    lookup('screenServices').ask('item.edit.unsavedDataTitle', question, answer);
+    const { isSaving } = this;
+    const question = isSaving ? 'item.edit.savingText' : 'item.edit.unsavedDataText';
+    lookup('screenServices').ask('item.edit.unsavedDataTitle', question, (yes) => {
+      // That was promised for a form that is left. On one that is still there, the user reads it now.
+      const hasFailed = isSaving && !this.isSaving && !this.isGone;
+      answer(yes && !hasFailed);
+    });
   }
 
   onBackAction(_source?: unknown, force = false, refresh = false, skipHandler = false): void {

@@ -224,6 +224,18 @@ describe('a screen', () => {
     expect(getShown()?.viewName).toBe('panelA');
   });
 
+  it('stays when its saving has failed while its user was asked whether to leave', async () => {
+    show('panelA', forward);
+    await activated('panelA');
+    const form = Object.assign(getShown() as Screen, { unsaved: true, isSaving: true });
+    const answers: boolean[] = [];
+    viewport.askToLeave((yes) => answers.push(yes));
+    await until(() => expect(lookup('controllerInstructions').hasOpenMessage).toBe(true));
+    form.isSaving = false;
+    await answer(0);
+    await until(() => expect(answers).toEqual([false]));
+  });
+
   it('that is asked about while a wheel is open closes the question first, then the wheel', async () => {
     const messages = lookup('controllerInstructions');
     const picker = Picker.create({ slots: [] });
