@@ -68,8 +68,8 @@ function addRecurringCost(
     noteAdded(db, 'costsInterval', cost.userCode);
     const costsIntervalCode = db.insert('costIntervals', row);
     savePictures(db, keyOf({ costsIntervalCode }), form, pictures);
-    noteChange(db, cost.itemCode, rev, 'costs');
-    executeAtOnce(db, costsIntervalCode);
+    if (cost.valuta > seconds()) noteChange(db, cost.itemCode, rev, 'costs');
+    else executeAtOnce(db, costsIntervalCode);
     shareAmongPresent(db, costsIntervalCode);
     return { costsIntervalCode };
   });
