@@ -59,7 +59,11 @@ export class TestTree {
   private applyItems({ modifiedObjects, deletedObjects }: SyncObject<1>): void {
     for (const entry of modifiedObjects) {
       const itemCode = Number(entry.itemCode);
-      const item = this.items.get(itemCode) ?? new TestItem();
+      const known = this.items.get(itemCode);
+      // Removed and invited anew, he is no member any more.
+      const isKept = known && !(isMember(known.entry) && !isMember(entry));
+      if (!isKept) this.conversations.delete(`${itemCode}||1`);
+      const item = isKept ? known : new TestItem();
       item.apply(entry);
       this.items.set(itemCode, item);
     }
@@ -92,6 +96,10 @@ export class TestTree {
       }
     }
   }
+}
+
+function isMember({ invitation_accepted, request_accepted }: ItemEntry): boolean {
+  return invitation_accepted && request_accepted;
 }
 
 /** An item with its lists: a node that isn't dirty brings nothing. */

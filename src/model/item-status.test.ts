@@ -120,6 +120,6 @@ test('what an item waits for stands in a title and a text, each only where there
     /This item was not approved.*Its administrators can change it/,
   );
   expect(info(0)).toMatch(
-    /^<div class="title textLeft">We are checking your item<\/div><div class="text textLeft">Before/,
+    /^<div class="title textLeft">We are checking this item<\/div><div class="text textLeft">Before/,
   );
 });

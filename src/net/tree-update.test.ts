@@ -275,4 +275,9 @@ test('invitations and requests to join are announced, but not with the first loa
   // He waits as before, under another name.
   const renamed = item(21, members([member(BEN, { name: 'Benjamin', request_accepted: false })]));
   expect(announced(false, renamed)).toEqual([]);
+  // Somebody who was removed and invited anew since the last answer keeps nothing of the item.
+  announced(false, newItem(23, { userCode: ANNA, ...notes(note(1)) }));
+  const anew = item(23, { userCode: ANNA, invitation_accepted: false, ...members([member(ANNA)]) });
+  expect(announced(false, anew)).toMatchObject([['New item: Item 23', 'User 2 has invited you.', { code: 23 }]]);
+  expect(tree.getItem(23)?.notes.objectNotes).toEqual([]);
 });

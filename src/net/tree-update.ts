@@ -120,7 +120,14 @@ function applyItemsInSteps(tree: SyncedTree, entry: ItemsEntry, pending: Pending
 /** Takes an item's entry over; answers what the user should be told. */
 export function setItem(tree: SyncedTree, entry: ItemEntry): InAppNote[] {
   const known = tree.getItem(entry.itemCode);
-  return known ? updateItem(known, entry) : addItem(tree, entry);
+  // Removed and invited anew since the last answer, he keeps nothing of it.
+  const isRemoved = known && isMember(known) && !isMember(entry);
+  if (isRemoved) tree.removeItem(entry.itemCode);
+  return known && !isRemoved ? updateItem(known, entry) : addItem(tree, entry);
+}
+
+function isMember({ invitation_accepted, request_accepted }: Item | ItemEntry): boolean {
+  return invitation_accepted && request_accepted;
 }
 
 function addItem(tree: SyncedTree, entry: ItemEntry): InAppNote[] {
