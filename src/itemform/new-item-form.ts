@@ -14,12 +14,13 @@ import type { Item } from '../model/item.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { Field } from '../toolkit/field.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
+import type { NumberField } from '../toolkit/number-field.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Toolbar } from '../toolkit/title-toolbar.ts';
 import { createInfoField, createNameField, createPictureField } from './item-fields.ts';
 import type { ItemFormConfig } from './item-form-page.ts';
 import { createPreset, type Preset, type PresetRequest } from './item-presets.ts';
-import { getCostsPerDistance, getCostsPerHour } from './pages/price-fields.ts';
+import { askForMissingPrice, getCostsPerDistance, getCostsPerHour } from './pages/price-fields.ts';
 import { getChangedFiles } from './save-item.ts';
 
 declare module '../base/views.ts' {
@@ -146,7 +147,10 @@ export class ViewNewItemForm1 extends Panel {
   // ---------------------------------------------------------------------------------------------------- going on
 
   onNextAction(): void {
-    if (this.warnAboutMissing() || this.askForPosition()) return;
+    const prices = ['valuePricePerDistance', 'valuePricePerHour'].map(
+      (id) => this.getById(id) as NumberField | undefined,
+    );
+    if (askForMissingPrice(prices) || this.warnAboutMissing() || this.askForPosition()) return;
     this.finish();
   }
 

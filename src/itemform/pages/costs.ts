@@ -10,7 +10,7 @@ import type { NumberField } from '../../toolkit/number-field.ts';
 import { TextFieldOptionUser } from '../../toolkit/option-row-user.ts';
 import { PageHeader } from './page-header.ts';
 import {
-  askForNumber,
+  askForMissingPrice,
   getCostsPerDistance,
   getCostsPerHour,
   getCurrencyField,
@@ -146,9 +146,7 @@ export class ViewItemFormCosts extends ItemSettingsPage {
       });
       return false;
     }
-    const empty = [this.perDistance, this.perHour].find((field) => field.getValue() === undefined);
-    if (empty) askForNumber(empty);
-    return !empty;
+    return !askForMissingPrice([this.perDistance, this.perHour]);
   }
 }
 

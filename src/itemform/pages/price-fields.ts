@@ -89,6 +89,13 @@ export function askForNumber(field: NumberField, title = text('item.costs.form.v
   });
 }
 
+/** A price that can't be read isn't 0: asks for the first one that is missing, and answers whether there is one. */
+export function askForMissingPrice(prices: readonly (NumberField | undefined)[]): boolean {
+  const missing = prices.find((price) => price && !price.hidden && price.getValue() === undefined);
+  if (missing) askForNumber(missing);
+  return missing !== undefined;
+}
+
 /** A number that typing replaces as a whole. */
 export function createNumberField({ onChange, ...settings }: NumberSettings): NumberField {
   const field = NumberField.create({ ...settings, id: settings.name, stepValue: 0.01 });
