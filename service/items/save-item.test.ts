@@ -41,6 +41,21 @@ test('a form that was open while others changed the item takes nothing of that b
   expect(new Set([settings.valuePricePerReceiver].flat())).toEqual(new Set([anna!.userCode, ben!.userCode]));
 });
 
+test('settings that are sent again, since the answer was lost, leave alone what was changed since', async () => {
+  const running = await startService();
+  const mia = await TestUser.signUp(running, 'Mia');
+  const itemCode = await shareItem(mia, []);
+  const save = async (valuePricePerHour: number, insertId: string): Promise<void> => {
+    const config = JSON.stringify({ valuePricePerHour });
+    const form = { action: 'insert', data: 'itemEntry', itemCode, config, insertId };
+    expect(await mia.ask('itemData', form)).toMatchObject({ success: true, itemCode });
+  };
+  await save(10, 'phone');
+  await save(100, 'tablet');
+  await save(10, 'phone');
+  expect(mia.tree.items.get(itemCode)!.entry.config).toContainEqual({ name: 'valuePricePerHour', value: 100 });
+});
+
 test.each([
   ['read who has changed the place of an item', 1, 1],
   ['aren’t told of a place that is only for strangers who search', 0, 0],

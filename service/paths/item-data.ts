@@ -70,11 +70,12 @@ function save({ params, user, service: { db, settings } }: UserCall): number {
     admins: readListChanges(params.json('admins')),
     receivers: readListChanges(params.json('receivers')),
   };
-  const change = (code: number): void => changeItem(db, administeredItem(db, code, user), form, needsApproval);
-  const add = (): number => addItem(db, user, form, needsApproval);
-  if (itemCode === -1) return saveOnce(db, user.userCode, params.value('insertId'), form, add, change);
-  change(itemCode);
-  return itemCode;
+  const change = (code: number): number => {
+    changeItem(db, administeredItem(db, code, user), form, needsApproval);
+    return code;
+  };
+  const first = (): number => (itemCode === -1 ? addItem(db, user, form, needsApproval) : change(itemCode));
+  return saveOnce(db, user.userCode, params.value('insertId'), form, first, change);
 }
 
 function readListChanges(changes: unknown): ListChanges | undefined {

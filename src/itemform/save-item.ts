@@ -27,7 +27,7 @@ export interface SavedItem {
   hasPictures: boolean;
 }
 
-/** A new item that is sent again after a lost answer must not become two. */
+/** What is sent again after a lost answer isn't carried out twice. */
 const insertIds = new WeakMap<Item, string>();
 
 /** The pictures of a changed item, as `saveItem` takes them. */
@@ -68,6 +68,7 @@ export function saveItem(request: SaveRequest, onSaved: (saved: SavedItem) => vo
         }
         return;
       }
+      if (!isNew) insertIds.delete(item);
       const hasPictures = !withTree || (await sendPictures(view, itemCode, files));
       if (withTree) await loadTree();
       if (isNew && !view.isLeft) setActiveItemCode(itemCode);
@@ -84,7 +85,7 @@ function createParams(item: Item, files: SaveRequest['files']): Record<string, u
   const config = { ...(itemCode === -1 ? item.config.getAllConfig() : {}), ...changes };
   const hasMotorHours = item.getConfig('valueMovementUnit') === MOTOR_HOURS;
   if (hasMotorHours !== item.hasMotorHours()) config.valueMovementUnit = hasMotorHours ? 0 : MOTOR_HOURS;
-  if (itemCode === -1 && !insertIds.has(item)) insertIds.set(item, createInsertId());
+  if (!insertIds.has(item)) insertIds.set(item, createInsertId());
   const pictures = files?.files?.filter(({ reference }) => reference && !reference.isEmpty()) ?? [];
   return {
     action: 'insert',
@@ -96,7 +97,7 @@ function createParams(item: Item, files: SaveRequest['files']): Record<string, u
     admins: admins && JSON.stringify(admins),
     receivers: receivers && JSON.stringify(receivers),
     hasPicture: files ? pictures.length : -1,
-    insertId: itemCode === -1 ? insertIds.get(item) : undefined,
+    insertId: insertIds.get(item),
   };
 }
 
