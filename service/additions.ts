@@ -71,21 +71,20 @@ function digestValue(value: unknown): string {
 
 /**
  * Carries out a form once, and answers its record's code. When it comes again under the same id, the first answer was
- * lost: what it says otherwise now is changed, and nothing else.
+ * lost: `save` gets the code from then, and only if the form says something otherwise now. Nothing else counts as changed.
  */
 export function saveOnce<Sent extends Form>(
   db: Database,
   userCode: number,
   insertId: string | undefined,
   form: Sent,
-  save: () => number,
-  change: (code: number, news: Sent) => void,
+  save: (form: Sent, known?: number) => number,
 ): number {
   return db.change(() => {
     const { codes: [known] = [], said = [] } = findAddition(db, userCode, insertId) ?? {};
     const news = listNews(form, said[0]);
-    const code = known ?? save();
-    if (known !== undefined && news?.length !== 0) change(known, withNews(form, news));
+    const isDone = known !== undefined && news?.length === 0;
+    const code = isDone ? known : save(withNews(form, news), known);
     rememberAddition(db, userCode, insertId, [code], [form]);
     return code;
   });
@@ -93,5 +92,5 @@ export function saveOnce<Sent extends Form>(
 
 /** The same for what can't be changed: a message. */
 export function addOnce(db: Database, userCode: number, insertId: string | undefined, add: () => number): number {
-  return saveOnce(db, userCode, insertId, {}, add, () => {});
+  return saveOnce(db, userCode, insertId, {}, (_, known) => known ?? add());
 }

@@ -70,12 +70,11 @@ function save({ params, user, service: { db, settings } }: UserCall): number {
     admins: readListChanges(params.json('admins')),
     receivers: readListChanges(params.json('receivers')),
   };
-  const change = (code: number): number => {
+  return saveOnce(db, user.userCode, params.value('insertId'), form, (_, code = itemCode) => {
+    if (code === -1) return addItem(db, user, form, needsApproval);
     changeItem(db, administeredItem(db, code, user), form, needsApproval);
     return code;
-  };
-  const first = (): number => (itemCode === -1 ? addItem(db, user, form, needsApproval) : change(itemCode));
-  return saveOnce(db, user.userCode, params.value('insertId'), form, first, change);
+  });
 }
 
 function readListChanges(changes: unknown): ListChanges | undefined {
@@ -162,9 +161,10 @@ function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
 
 function addchecklist({ params, user, service: { db } }: UserCall): Answer {
   const membership = administeredItem(db, params.number('ic'), user);
-  const form = { ...(params.json('checklist') ?? {}) };
-  const set = (changes?: CheckListForm): number => setCheckList(db, membership, { ...form, ...changes });
-  saveOnce(db, user.userCode, params.value('insertId'), form, set, (id) => void set({ id }));
+  const form: CheckListForm = { ...(params.json('checklist') ?? {}) };
+  saveOnce(db, user.userCode, params.value('insertId'), form, (_, id = Number(form.id)) => {
+    return setCheckList(db, membership, { ...form, id });
+  });
   return { success: true };
 }
 

@@ -2,7 +2,7 @@ import type { MovementAnswer } from '../../src/core/protocol.ts';
 import { saveOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { readChangedFields, readFlag, readNumber, readPosition } from '../items/input.ts';
-import { changeableItem, getMember, type Membership, memberItem, refuseLocked } from '../items/item.ts';
+import { changeableItem, getMember, memberItem, refuseLocked } from '../items/item.ts';
 import { addMovement, changeMovement, getMovement, type MovementForm, removeMovement } from '../items/movements.ts';
 import { continueTrip, discardLostTrip, finishTrip, listTrack, startTrip, type TrackPoint } from '../items/trips.ts';
 import { userPath } from '../path.ts';
@@ -20,34 +20,31 @@ export default userPath('itemMovementData', {
 });
 
 function insert(call: UserCall): MovementAnswer {
-  return save(call, (membership, form) => addMovement(call.service.db, membership, form));
+  return save(call);
 }
 
 function update(call: UserCall): MovementAnswer {
-  const movementCode = readNumber(call.params.value('movementCode'));
-  return save(call, (membership, form) => {
-    changeMovement(call.service.db, membership, movementCode, form);
-    return movementCode;
-  });
+  return save(call, readNumber(call.params.value('movementCode')));
 }
 
-/** What comes again is answered as before, also when nothing can be changed any more. */
-function save(call: UserCall, write: (membership: Membership, form: MovementForm) => number): MovementAnswer {
+/** What comes again is answered as before, also when the item is locked by now. */
+function save(call: UserCall, movementCode?: number): MovementAnswer {
   const { params, user, service } = call;
   const { db } = service;
   const membership = memberItem(db, params.number('itemCode'), user);
-  const form = readForm(call);
-  // The distance follows from the reading. It would be another one now that the meter has moved on.
-  const said = { ...form, distance: form.reading === undefined ? form.distance : undefined };
-  const first = (): number => {
+  const { distance, reading, ...form } = readForm(call);
+  // What was read says how far it was, once: by now the meter has moved on.
+  const said = { ...form, ...(reading === undefined ? { distance } : { reading }) };
+  saveOnce(db, user.userCode, params.value('insertId'), said, ({ changedFields }, known) => {
     refuseLocked(membership);
-    return write(membership, form);
-  };
-  saveOnce(db, user.userCode, params.value('insertId'), said, first, (code, { changedFields }) => {
-    refuseLocked(membership);
-    const isReadAnew = readChangedFields({ changedFields })?.includes('reading') ?? true;
-    const news = { ...form, changedFields, reading: isReadAnew ? form.reading : undefined };
-    if (getMovement(db, membership.item.itemCode, code)) changeMovement(db, membership, code, news);
+    // It was deleted since.
+    if (known !== undefined && !getMovement(db, membership.item.itemCode, known)) return known;
+    const isRead = known === undefined || (readChangedFields({ changedFields })?.includes('reading') ?? true);
+    const news = { ...form, distance, reading: isRead ? reading : undefined, changedFields };
+    const code = known ?? movementCode;
+    if (code === undefined) return addMovement(db, membership, news);
+    changeMovement(db, membership, code, news);
+    return code;
   });
   return { success: true };
 }

@@ -3,7 +3,7 @@ import { addOnce, saveOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { confirmChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
 import { readNumber, readTitle } from '../items/input.ts';
-import { changeableItem, type Membership, memberItem, refuseLocked } from '../items/item.ts';
+import { changeableItem, memberItem, refuseLocked } from '../items/item.ts';
 import {
   addComment,
   addNote,
@@ -20,30 +20,26 @@ import { userPath } from '../path.ts';
 export default userPath('itemNotesData', { insert, update, delete: remove, comment });
 
 function insert(call: UserCall): NoteAnswer {
-  return save(call, (membership, form) => addNote(call.service.db, membership, form));
+  return save(call);
 }
 
 function update(call: UserCall): NoteAnswer {
-  const noteCode = readNumber(call.params.value('noteCode'));
-  return save(call, (membership, form) => {
-    changeNote(call.service.db, membership, noteCode, form);
-    return noteCode;
-  });
+  return save(call, readNumber(call.params.value('noteCode')));
 }
 
-/** What comes again is answered as before, also when nothing can be changed any more. */
-function save(call: UserCall, write: (membership: Membership, form: NoteForm) => number): NoteAnswer {
+/** What comes again is answered as before, also when the item is locked by now. */
+function save(call: UserCall, noteCode?: number): NoteAnswer {
   const { params, user, service } = call;
   const { db } = service;
   const membership = memberItem(db, params.number('itemCode'), user);
-  const form = readForm(call);
-  const first = (): number => {
+  const firstId = saveOnce(db, user.userCode, params.value('insertId'), readForm(call), (form, known) => {
     refuseLocked(membership);
-    return write(membership, form);
-  };
-  const firstId = saveOnce(db, user.userCode, params.value('insertId'), form, first, (code, news) => {
-    refuseLocked(membership);
-    if (getNote(db, membership.item.itemCode, code)) changeNote(db, membership, code, news);
+    // It was deleted since.
+    if (known !== undefined && !getNote(db, membership.item.itemCode, known)) return known;
+    const code = known ?? noteCode;
+    if (code === undefined) return addNote(db, membership, form);
+    changeNote(db, membership, code, form);
+    return code;
   });
   return { success: true, firstId };
 }

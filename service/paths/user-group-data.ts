@@ -25,10 +25,10 @@ function insert(call: UserCall): PeopleAnswer {
   refuseOthers(call);
   const { params, user, service } = call;
   const { db } = service;
-  const form = readForm(call);
-  const add = (): number => addGroup(db, user.userCode, form);
-  const userGroupCode = saveOnce(db, user.userCode, params.value('insertId'), form, add, (code, news) => {
-    change(db, code, news);
+  const userGroupCode = saveOnce(db, user.userCode, params.value('insertId'), readForm(call), (form, known) => {
+    if (known === undefined) return addGroup(db, user.userCode, form);
+    change(db, known, form);
+    return known;
   });
   return { success: true, userGroupCode };
 }

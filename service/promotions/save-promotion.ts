@@ -74,11 +74,11 @@ export async function savePromotion(
   const form = data as PromotionForm;
   const reference = await keepPicture(pictures, form);
   return db.transaction(() => {
-    const change = (code: number): void => changePromotion(db, user, code, form, reference);
-    let promoCode = Number(form.promoCode);
-    if (promoCode === NEW)
-      promoCode = saveOnce(db, user.userCode, insertId, form, () => add(db, user, form, reference), change);
-    else change(promoCode);
+    const promoCode = saveOnce(db, user.userCode, insertId, form, (_, code = Number(form.promoCode)) => {
+      if (code === NEW) return add(db, user, form, reference);
+      changePromotion(db, user, code, form, reference);
+      return code;
+    });
     return { promoCode, status: getPromotion(db, promoCode).status };
   });
 }
