@@ -2,7 +2,14 @@ import { HOUR } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { writeLength } from '../core/lengths.ts';
 import { text } from '../core/texts.ts';
-import { type BookedTime, type ChangeStatus, type ChatEvent, getBookedHours, type WrittenNote } from './chat-event.ts';
+import {
+  type BookedTime,
+  type ChangeStatus,
+  type ChatEvent,
+  getBookedHours,
+  type SpentMoney,
+  type WrittenNote,
+} from './chat-event.ts';
 
 export interface EventWords {
   title: string;
@@ -40,16 +47,8 @@ export function describeEvent(event: ChatEvent, item: EventItem, sender: string)
       const kind = hasMotorHours ? 'motorhours' : 'movement';
       return status && both(`${kind}.entry.${status}`, item.writeDistance(distance), info && ` (${info})`);
     }
-    case 'costs': {
-      if (!status) return undefined;
-      const { receiver, value, info } = event.newObject;
-      const note = info || text('item.costs.entry.added.inAppNotification.message.noInfo');
-      const write = (amount: number): [amount: string, note: string] => [item.writeAmount(amount), note];
-      if (receiver) return both(`costs.costBalance.entry.${status}`, item.nameOf(receiver), ...write(value));
-      if (status !== 'added' || value >= 0) return both(`costs.entry.${status}`, ...write(value));
-      const msg = text('item.costs.entry.added.inAppNotification.message.income', [sender, ...write(-value)]);
-      return { title: title('costs.entry.added'), msg };
-    }
+    case 'costs':
+      return status && describeCost(status, event.newObject, item, sender);
     case 'note': {
       const note = (status === 'changed' && event.oldObject) || event.newObject;
       return status && { title: title(`note.entry.${status}`), msg: writeNote(note, sender) };
@@ -71,6 +70,24 @@ export function describeEvent(event: ChatEvent, item: EventItem, sender: string)
       return both('location.changed');
   }
   return undefined;
+}
+
+function describeCost(status: ChangeStatus, cost: SpentMoney, item: EventItem, sender: string): EventWords {
+  const { receiver, value, info, changeForUser } = cost;
+  // Whoever enters what somebody else has paid hasn't paid it.
+  const payer = status === 'added' && changeForUser ? item.nameOf(changeForUser) : undefined;
+  const isIncome = status === 'added' && !receiver && value < 0;
+  const key = `item.costs.${receiver ? 'costBalance.' : ''}entry.${status}.inAppNotification`;
+  const values = [
+    payer ?? sender,
+    ...(receiver ? [item.nameOf(receiver)] : []),
+    item.writeAmount(isIncome ? -value : value),
+    info || text('item.costs.entry.added.inAppNotification.message.noInfo'),
+  ];
+  return {
+    title: text(`${key}.subject`, [item.itemName]),
+    msg: text(`${key}.message${isIncome ? '.income' : ''}`, values),
+  };
 }
 
 function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventItem, sender: string): EventWords {

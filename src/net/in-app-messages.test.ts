@@ -109,6 +109,7 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
     'Anna has received 30.01 (Bottles)',
     record('ic', -1, { ct: 1, v: -30.01, s: [1], i: 'Bottles' }),
   ],
+  ['<Van>: new expense', 'Ben has paid 20.00 (no note)', record('ic', -1, { ct: 1, v: 20, s: [1], ac: BEN })],
   ['<Van>: new payment', 'Anna has paid 20.00 to Ben (Lent)', record('ic', -1, { ct: 2, v: 20, s: [BEN], i: 'Lent' })],
   [
     '<Van>: payment changed',
