@@ -201,7 +201,7 @@ test.each([
     'somebody who was removed from the item',
     { getItem: () => undefined },
     'Item removed',
-    /^<p>Van has been.*<p>“Still/,
+    /^<p>Van has been.*<p><q>Still/,
   ],
   [
     'somebody who writes to a deleted account',

@@ -178,7 +178,7 @@ export class Sending {
       messages: {
         title: { text: isAway ? name : title, ui: 'decline' },
         force: isAway,
-        text: written ? markup`<p>${failure}</p><p>“${written}”</p>` : failure,
+        text: written ? markup`<p>${failure}</p><p><q>${written}</q></p>` : failure,
         hideOnMaskTap: false,
         buttonConfig: isFinal ? [] : buttons,
       },
