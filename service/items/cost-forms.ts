@@ -1,4 +1,4 @@
-import { PAY_OFF } from '../../src/model/cost.ts';
+import { COST_FIELDS, PAY_OFF } from '../../src/model/cost.ts';
 import { GROUP_EXPENSE } from '../../src/model/cost-split.ts';
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
@@ -19,11 +19,6 @@ import type { CostRow, RecurringCostRow, SingleCostRow } from './lists.ts';
 /** A cost as the form sends it, or as a client has kept it while it had no connection. */
 export type CostForm = Record<string, unknown>;
 
-/** What a form says of the cost itself. */
-export const COST_FIELDS = [
-  ...(['costType', 'split', 'value', 'info', 'savings', 'movements', 'bookings', 'interval', 'valuta'] as const),
-];
-
 /** Who shares a cost and what kind it is are changed together. */
 const KIND = ['split', 'costType'];
 
@@ -37,10 +32,7 @@ export function withUnchanged(form: CostForm, former: SingleCostRow | RecurringC
   return withStored<CostForm>({ ...form, changedFields }, { ...stored, valuta: undefined });
 }
 
-export type CostFields = Pick<
-  CostRow,
-  'costType' | 'split' | 'value' | 'valuta' | 'info' | 'savings' | 'movements' | 'bookings'
->;
+export type CostFields = Pick<CostRow, Exclude<(typeof COST_FIELDS)[number], 'interval'>>;
 
 export function readCost(
   db: Database,

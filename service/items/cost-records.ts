@@ -6,16 +6,13 @@ import { noteChange } from './item.ts';
 import type { CostRow, SingleCostRow } from './lists.ts';
 import { type Settlement, watchSums } from './settlement.ts';
 
+export type NewCost = Omit<CostRow, 'createTime' | 'modifyTime' | 'rev'>;
+
 /** Adds a cost that was entered, or fell due, at a time. `originCode` is that of the recurring one it comes from. */
-export function insertCost(
-  db: Database,
-  cost: Omit<CostRow, 'createTime' | 'modifyTime' | 'rev'>,
-  time: number,
-  originCode: number | null = null,
-): number {
+export function insertCost(db: Database, cost: NewCost, time: number, originCode: number | null = null): number {
   const { itemCode, userCode, costType, split, value, valuta, info, savings, movements, bookings } = cost;
-  const row = { itemCode, userCode, costType, split, value, valuta, info, savings, movements, bookings, originCode };
-  return db.change((rev) => db.insert('costs', { ...row, createTime: time, modifyTime: time, rev }));
+  const row: NewCost = { itemCode, userCode, costType, split, value, valuta, info, savings, movements, bookings };
+  return db.change((rev) => db.insert('costs', { ...row, originCode, createTime: time, modifyTime: time, rev }));
 }
 
 export function getCost(db: Database, costsCode: number): SingleCostRow | undefined {

@@ -6,7 +6,7 @@ import { noteAdded } from '../events.ts';
 import { isSameLocalDay, type LocalClock, readTimezone } from '../local-times.ts';
 import { type CostDate, dateCost, redateCost } from './cost-dates.ts';
 import { type CostFields, type CostForm, readCost, withUnchanged } from './cost-forms.ts';
-import { getCost, insertCost, reportCost } from './cost-records.ts';
+import { getCost, insertCost, type NewCost, reportCost } from './cost-records.ts';
 import { isChanged, readChoice, readJson } from './input.ts';
 import { type Membership, noteChange } from './item.ts';
 import type { CostRow, RecurringCostRow, SingleCostRow } from './lists.ts';
@@ -51,8 +51,6 @@ export function addCost(db: Database, membership: Membership, form: CostForm, pi
 function refuseExpense({ settings, isAdmin }: Membership): void {
   if (!settings.hasCosts || !(settings.hasCostsAll || isAdmin)) throw new Refused();
 }
-
-type NewCost = Omit<CostRow, 'createTime' | 'modifyTime' | 'rev'>;
 
 /** What is due already comes about at once. */
 function addRecurringCost(

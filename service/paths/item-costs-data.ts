@@ -1,10 +1,11 @@
 import { setImmediate } from 'node:timers/promises';
 import { type CostAnswer, EVERYBODY, type WireCode } from '../../src/core/protocol.ts';
+import { COST_FIELDS } from '../../src/model/cost.ts';
 import { type Addition, findAddition, listNews, rememberAddition, withNews } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { correctCost, withdrawCost } from '../items/cost-corrections.ts';
-import { COST_FIELDS, type CostForm } from '../items/cost-forms.ts';
+import type { CostForm } from '../items/cost-forms.ts';
 import { describeOutcome } from '../items/cost-outcome.ts';
 import { addCost, type CostCode, changeCost, hasCost, removeCost, type SavedCost } from '../items/costs.ts';
 import { readJson, refuseTooMany } from '../items/input.ts';

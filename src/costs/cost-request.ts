@@ -4,7 +4,7 @@ import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTimezoneInfo, isToday, SERVER_FORMAT } from '../core/dates.ts';
 import { EVERYBODY } from '../core/protocol.ts';
-import type { CostData, CostsDetailsModel } from '../model/cost.ts';
+import type { COST_FIELDS, CostData, CostsDetailsModel } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import type { QueuedEntry } from '../net/offline-queue.ts';
 
@@ -19,7 +19,7 @@ export function toSaveRequest(
   cost: CostsDetailsModel,
   pictures: readonly object[],
   changedFields?: readonly string[],
-): CostRequest {
+): CostRequest & Record<(typeof COST_FIELDS)[number], unknown> {
   const { data } = cost;
   const action = getAction(cost);
   return {

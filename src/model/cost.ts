@@ -61,6 +61,19 @@ const costFields = {
   createTime: timeField(),
 };
 
+/** What a form says of a cost, and the names by which it tells the service what its user has changed. */
+export const COST_FIELDS = [
+  'costType',
+  'split',
+  'value',
+  'info',
+  'savings',
+  'movements',
+  'bookings',
+  'interval',
+  'valuta',
+] as const satisfies (keyof typeof costFields)[];
+
 export type CostData = DataOf<typeof costFields> & {
   itemCode?: Code;
   /** What the form wants done with the entry. */
@@ -124,12 +137,11 @@ export class CostsDetailsModel extends DataRecord<CostData> {
   /** What a form changes, but for the pictures. The time of day doesn't matter. */
   getDifferences({ data: other }: CostsDetailsModel): string[] {
     const { data } = this;
-    const isSameSplit = data.toUserCode === other.toUserCode && sameCodes(data.split, other.split);
-    return [
-      ...COMPARED.filter((name) => data[name] !== other[name]),
-      ...(isSameDay(data.valuta, other.valuta) ? [] : ['valuta']),
-      ...(isSameSplit ? [] : ['split']),
-    ];
+    return COST_FIELDS.filter((name) => {
+      if (name === 'valuta') return !isSameDay(data.valuta, other.valuta);
+      if (name === 'split') return data.toUserCode !== other.toUserCode || !sameCodes(data.split, other.split);
+      return data[name] !== other[name];
+    });
   }
 
   /** Explains the entry as the store will after it was saved. Without an item everybody's share is the same. */
@@ -161,16 +173,6 @@ export class CostsDetailsModel extends DataRecord<CostData> {
     return this.data.split.some((member) => sameCode(member, userCode)) ? this.data.value : 0;
   }
 }
-
-const COMPARED = [
-  'costType',
-  'value',
-  'savings',
-  'interval',
-  'info',
-  'movements',
-  'bookings',
-] as const satisfies (keyof CostData)[];
 
 function isSameDay(first: Date | undefined, second: Date | undefined): boolean {
   return first && second ? sameDay(first, second) : first === second;

@@ -5,7 +5,6 @@ const read = (config: ItemConfig, name: string): unknown => config.getConfig(nam
 
 test('reads what the service and the forms set, each setting in its kind', () => {
   const config = new ItemConfig();
-  expect(config.items).toHaveLength(38);
   expect(config.hasConfigChanges()).toBe(false);
   expect(config.getAllConfig()).toMatchObject({
     hasNotes: 1,

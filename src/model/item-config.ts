@@ -31,6 +31,7 @@ interface Values {
 }
 
 type Kind = keyof Values;
+/** The code is only for the log: a new setting needs none. */
 type Definition = [name: string, configCode: number | undefined, kind: Kind, initial: unknown, dependency?: string];
 
 const DEFINITIONS = [
