@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
 import { MOTOR_HOURS, type UserConfig } from '../src/core/protocol.ts';
 import { AppRes, text } from '../src/core/texts.ts';
@@ -27,7 +28,11 @@ export function registerNewsMails(app: FastifyInstance): void {
   app.addHook('onResponse', async () => {
     const messages = db.all<MessageRow>('SELECT * FROM messages WHERE chatCode > ? ORDER BY chatCode', told);
     told = messages.at(-1)?.chatCode ?? told;
-    for (const message of messages) mailMessage(app, message);
+    for (const message of messages) {
+      mailMessage(app, message);
+      // There may be many, each for hundreds of people: others are answered meanwhile.
+      await nextTurn();
+    }
   });
 }
 
