@@ -29,6 +29,12 @@ test.each<[string, Fix, ReferenceFix | undefined, number]>([
     BEFORE,
     JUMP,
   ],
+  [
+    'the next one after that',
+    find(8, 50, { speedDelta: 36 }),
+    { ...BEFORE, speedDelta: Number.POSITIVE_INFINITY },
+    GOOD,
+  ],
 ])('judges a position: %s', (_, fix, reference, expected) => {
   expect(rateFix(fix, reference, LIMITS).accuracy).toBe(expected);
 });

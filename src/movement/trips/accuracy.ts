@@ -64,6 +64,7 @@ export function rateFix(
   return { accuracy: GOOD, reference: { lat: coords.latitude, lng: coords.longitude, timestamp, speedDelta } };
 }
 
+/** A step that took no time was infinitely fast, which says nothing of the next one. */
 function isJump(speed = 0, before = 0): boolean {
-  return speed !== 0 && Math.abs(speed - before) > LARGEST_JUMP;
+  return speed !== 0 && Math.abs(speed - (Number.isFinite(before) ? before : 0)) > LARGEST_JUMP;
 }
