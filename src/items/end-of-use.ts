@@ -197,6 +197,14 @@ class EndOfUse {
   private accept(): void {
     if (this.isCheckListOpen()) return;
     this.setBusy(true);
+    const recorder = this.item.isTracking() ? registered('controllerItemTracking') : undefined;
+    if (recorder) recorder.catchUp(() => this.carryOut());
+    else this.carryOut();
+  }
+
+  private carryOut(): void {
+    // The user has closed the question meanwhile.
+    if (this.isAnswered) return;
     const chosen: ChosenOptions = {};
     for (const { data } of this.chosenRows) chosen[data.id] = describeChoice(data);
     const { typed } = this.distance ?? {};

@@ -283,9 +283,20 @@ test('the way behind another app counts as soon as the user is back', async () =
   App.fireEvent('pause');
   here.latitude += 0.05;
   await pass(240);
+  const { getPosition } = phone;
+  phone.getPosition = async (options) => {
+    await new Promise((resolve) => setTimeout(resolve, 3000));
+    return getPosition(options);
+  };
   App.fireEvent('resume');
-  await pass(0);
-  expect(lookup('TreeStore').getItem(VAN)!.tracking.distance).toBeCloseTo(5560, 0);
+  const distance = () => lookup('TreeStore').getItem(VAN)!.tracking.distance;
+  // He ends his trip before the phone knows where it is.
+  const end = vi.fn(() => distance());
+  lookup('controllerItemTracking').catchUp(end);
+  await pass(2);
+  expect(end).not.toHaveBeenCalled();
+  await pass(10);
+  expect(end.mock.results).toMatchObject([{ value: expect.closeTo(5560, 0) }]);
 });
 
 test('an item that joins where the device hasn’t been found for long begins with the next point', async () => {

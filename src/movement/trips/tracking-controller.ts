@@ -1,4 +1,5 @@
 import type { Code } from '../../base/code.ts';
+import { DelayedTask } from '../../base/delayed-task.ts';
 import { dispatch, lookup, register } from '../../base/registry.ts';
 import { openMap } from '../../components/map/open-map.ts';
 import { alert } from '../../core/alert.ts';
@@ -38,6 +39,8 @@ interface StopOptions {
     silent?: string[];
   };
 }
+
+const PATIENCE = 5000;
 
 /** Records the trips of the user's items while he travels with them. */
 class ItemTrackingController {
@@ -79,6 +82,20 @@ class ItemTrackingController {
     else if (itemCode === undefined) this.showRunningTrips();
     else return this.stopItem(itemCode, silent);
     return true;
+  }
+
+  /**
+   * Whoever ends his trip as soon as he unlocks the phone ends the whole of it: the callback runs when the phone knows
+   * again where it is, or doesn't find out soon.
+   */
+  catchUp(callback: () => void): void {
+    if (!this.recorder.isLost) {
+      callback();
+      return;
+    }
+    const goOn = new DelayedTask(callback);
+    goOn.delay(PATIENCE);
+    this.recorder.track(() => goOn.pending && goOn.delay(0));
   }
 
   private stopItem(itemCode: Code, silent?: string[]): boolean {

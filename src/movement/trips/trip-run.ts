@@ -95,23 +95,28 @@ export class TripRun {
 
   // ------------------------------------------------------------------------------------------------------ sampling
 
-  /** Notes where the device is, and does so again after a while. */
-  track(): void {
+  /** Notes where the device is, and does so again after a while. The callback hears when it has tried. */
+  track(callback?: () => void): void {
     const story = this.trackingStory;
     if (!story.running) {
       logTrip('_track', `Stop rolling: ${logObject(story)}`);
+      callback?.();
       return;
     }
     this.getPosition((fix) => {
-      if (story !== this.trackingStory || !story.running) return;
-      try {
-        if (fix) this.takeFix(fix);
-        else logTrip('_track', 'No position available');
-      } catch (error) {
-        logError(`Tracking position error: ${error}`);
-      }
-      this.roll();
+      if (story === this.trackingStory && story.running) this.note(fix);
+      callback?.();
     });
+  }
+
+  private note(fix?: Fix): void {
+    try {
+      if (fix) this.takeFix(fix);
+      else logTrip('_track', 'No position available');
+    } catch (error) {
+      logError(`Tracking position error: ${error}`);
+    }
+    this.roll();
   }
 
   /** Without another app in front of it, the client asks for itself. */
