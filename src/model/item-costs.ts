@@ -203,9 +203,11 @@ function addCost(sums: CostsPerPerson, period: Period, { data }: CostsDetailsMod
 }
 
 function addShares(sums: CostsPerPerson, period: Period, data: CostsDetailsModel['data']): void {
+  // In a large group, a search for each of its members takes longer than everything else.
+  const sharers = new Set(data.split.map(String));
   for (const [userCode, share] of Object.entries(data.splitExplaination?.split ?? {})) {
     const { splittedValue = 0, balanceChange, savings = 0, realCosts = 0 } = share;
-    const fullCosts = data.split.some((code) => sameCode(code, userCode)) ? data.value : 0;
+    const fullCosts = sharers.has(userCode) ? data.value : 0;
     const row = sums.getMember(period, userCode);
     row.totalSplitValue += splittedValue;
     row.balance += balanceChange;
