@@ -103,12 +103,15 @@ function insertPart(db: Database, { shareCode: _, ...part }: BookingRow): number
   return db.insert('bookings', part);
 }
 
-/** A series from one of its times on. Where it closes by itself, a time that is over has closed at its own end. */
+/**
+ * A series from one of its times on. Where it closes by itself, a time that is over has closed at its own end, or when it
+ * was entered after that.
+ */
 export function startingAt(booking: BookingRow, { fromDate, toDate }: OccurrenceTime): BookingRow {
   const closes = booking.closesAt !== null || booking.closeTime !== null;
   const isOver = toDate <= seconds();
-  const closing = { closeTime: closes && isOver ? toDate : null, closesAt: closes && !isOver ? toDate : null };
-  return { ...booking, fromDate, toDate, ...closing };
+  const closeTime = closes && isOver ? Math.max(toDate, booking.createTime) : null;
+  return { ...booking, fromDate, toDate, closeTime, closesAt: closes && !isOver ? toDate : null };
 }
 
 /**

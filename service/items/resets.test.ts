@@ -111,6 +111,19 @@ test('a booking that is entered or moved after a reset, for a time before it, co
   expect(await read()).toEqual([-5, -8]);
 });
 
+test('so does each time of a series, also when one of them is deleted', async () => {
+  const { book, drive, reset, read } = await gather();
+  await drive(10);
+  at(72);
+  await reset('cost');
+  at(73);
+  await book(daily);
+  at(74);
+  expect(await read()).toEqual([-5, -18]);
+  await book({ shareCode: 1, ...daily, deleteMode: 2 }, 'delete');
+  expect(await read()).toEqual([-5, -12]);
+});
+
 test('what is over and open when bookings begin to close by themselves counts from then on', async () => {
   const { ann, itemCode, change, book, drive, reset, read } = await gather({ isBookingAutoClose: 0 });
   await book(past);

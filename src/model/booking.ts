@@ -209,8 +209,12 @@ export class ModelShares extends DataRecord<BookingData> {
     const toDate = new Date(to);
     const own = { fromDate, toDate, length, sorter: writeDate(fromDate, SERVER_FORMAT), isGhost: true };
     if (index === 0) return this.copy(own);
-    // The series was made and closed once. An occurrence is closed when it's over, and belongs to that time.
-    return this.copy({ ...own, createTime: toDate, closeTime: to > now() ? undefined : this.data.closeTime });
+    // The series was made and closed once. An occurrence is closed when it's over, and belongs to that time unless it was
+    // entered later.
+    const { createTime } = this.data;
+    const isLate = Number(createTime) > this.getRealTime(toDate);
+    const closeTime = to > now() ? undefined : this.data.closeTime;
+    return this.copy({ ...own, createTime: isLate ? createTime : toDate, closeTime });
   }
 
   /** Whether both count as the same booking in a form. */

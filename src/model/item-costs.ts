@@ -87,14 +87,20 @@ export function listAllCosts(item: ItemWithCosts, withoutDefinitions: boolean): 
     if (!data.costsPer || !data.closeTime || !data.splitExplaination?.totalRealCosts) continue;
     // What hidden members do among themselves is nothing to the user.
     if (isAnonymized && sameCode(data.userCode, 0) && !(myKey() in data.splitExplaination.split)) continue;
-    // A series was closed once; each of its later times counts from its own end.
-    list.put(fromBooking(booking), data.isGhost ? new Date(booking.getRealTime(data.toDate)) : data.closeTime);
+    list.put(fromBooking(booking), countsFrom(booking));
   }
   for (const queued of registered('OfflineItems')?.getOfflineItems(item.itemCode) ?? []) applyQueued(list, queued);
   for (const { object } of list.periods) {
     object.costs.sort((first, second) => Number(second.data.modifyTime) - Number(first.data.modifyTime));
   }
   return list.finalize();
+}
+
+/** A series was closed once; each of its later times counts from its own end, or since it was entered after that. */
+function countsFrom(booking: ModelShares): Date {
+  const { isGhost, toDate, createTime, closeTime } = booking.data;
+  if (!isGhost) return closeTime as Date;
+  return Number(createTime) === Number(toDate) ? new Date(booking.getRealTime(toDate)) : (createTime as Date);
 }
 
 function fromMovement(data: MovementDetailsModel['data']): CostsDetailsModel {
