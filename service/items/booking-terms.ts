@@ -70,9 +70,12 @@ export function updateClosing(db: Database, item: ItemRow, before: ItemSettings,
   for (const booking of db.all<BookingRow>(sql, itemCode, BOOKED)) {
     const isAdmin = getMember(db, itemCode, booking.userCode)?.admin === 1;
     const booker = { settings, isAdmin };
-    // What was booked has its price. Only a series without an end would keep it for ever.
-    const terms = isEndless(db, booking) ? prices : {};
-    changeLaterTimes(db, booking, (later) => ({ ...later, ...terms, closesAt: closesBy(later, booker) }));
+    changeLaterTimes(db, booking, (later) => ({
+      ...later,
+      // What was booked has its price. Only a series without an end would keep it for ever.
+      ...(isEndless(db, booking) && prices),
+      closesAt: closesBy(later, booker),
+    }));
     if (booking.fromDate <= seconds()) closeBegun(db, booking, { settings: before, isAdmin }, booker);
   }
   db.change((rev) => noteChange(db, itemCode, rev, 'shares'));
