@@ -29,7 +29,7 @@ test.each<[string, string, string, (itemCode: number, isChanged: boolean) => Rec
   ['end of use', 'movements', 'itemData', (ic) => ({ a: 'sio', ic, o: '{"movement":{"d":3}}' })],
 ])('a %s that is sent again, since the answer was lost, is there once and as it was sent last', async (...row) => {
   const [, table, path, params] = row;
-  const { db, anna, itemCode } = await gather();
+  const { db, mia, anna, itemCode } = await gather();
   const insertId = 'a81c';
   const read = () => db.all<Record<string, unknown>>(`SELECT * FROM ${table}`);
   for (const isChanged of [false, false, true]) {
@@ -43,6 +43,9 @@ test.each<[string, string, string, (itemCode: number, isChanged: boolean) => Rec
   const last = read().at(-1)!;
   const contents = (entry: Record<string, unknown>) => [entry.info, entry.value, entry.distance, entry.title];
   expect(contents(first!)).toEqual(contents(last));
+  await mia.ask('itemData', itemForm(mia, itemCode, { isLocked: 1 }));
+  const again = await anna.ask(path, { ...params(itemCode, true), insertId });
+  expect(again.success, 'what is done, is done').toBe(true);
 });
 
 test('what is gone already is deleted, when the answer to the first request was lost', async () => {

@@ -14,6 +14,7 @@ import {
   getItem as findItem,
   memberItem,
   ownItem,
+  refuseLocked,
   settingsOf,
 } from '../items/item.ts';
 import { setDisplayPicture as chooseDisplayPicture, pictureIds, setItemPicture } from '../items/item-pictures.ts';
@@ -153,9 +154,11 @@ function transerWish({ params, user, service: { db } }: UserCall): Answer {
 function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
   const chosen = (params.json('o') ?? {}) as EndOfUse;
   const itemCode = params.number('ic') ?? 0;
-  const findMembership = isOnlyOwnTrip(db, itemCode, user, chosen) ? memberItem : changeableItem;
-  const membership = findMembership(db, itemCode, user);
-  const firstId = addOnce(db, user.userCode, params.value('insertId'), () => endUse(db, membership, chosen) ?? 0);
+  const membership = memberItem(db, itemCode, user);
+  const firstId = addOnce(db, user.userCode, params.value('insertId'), () => {
+    if (!isOnlyOwnTrip(db, itemCode, user, chosen)) refuseLocked(membership);
+    return endUse(db, membership, chosen) ?? 0;
+  });
   return { success: true, firstId: firstId || undefined };
 }
 
