@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest';
 import { startService, TestUser } from '../testing/client.ts';
 import { cost, hoursFromNow, shareItem } from '../testing/items.ts';
 import { tidyUp } from '../tidy.ts';
+import { keepPictures } from './receipts.ts';
 
 async function gather() {
   const running = await startService();
@@ -37,6 +38,13 @@ test('a receipt is there as long as its cost', async () => {
   await mia.ask('treeData');
   expect(mia.tree.items.get(itemCode)!.costs).toMatchObject([[{ pictures: [] }], []]);
   expect(await status()).toBe(404);
+});
+
+test('a receipt that a request names often is drawn once', async () => {
+  const keepTemporary = vi.fn(async () => true);
+  const pics = Array(3).fill({ reference: 'a.jpg', status: 'new' });
+  expect([...(await keepPictures({ keepTemporary }, [{ pics }, { pics }]))]).toEqual(['a.jpg']);
+  expect(keepTemporary).toHaveBeenCalledOnce();
 });
 
 test('a receipt stays with a cost that recurs no longer, or from now on', async () => {

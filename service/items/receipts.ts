@@ -22,12 +22,18 @@ type PictureForm = { pics?: unknown };
 
 const PICTURES = 5;
 
-/** Moves the new pictures of entries to where they stay: to be done before the entries are saved. */
-export async function keepPictures(pictures: Pictures, forms: readonly PictureForm[]): Promise<KeptPictures> {
+/**
+ * Moves the new pictures of entries to where they stay: to be done before the entries are saved. Each is work, so one that
+ * is named often counts once.
+ */
+export async function keepPictures(
+  pictures: Pick<Pictures, 'keepTemporary'>,
+  forms: readonly PictureForm[],
+): Promise<KeptPictures> {
+  const added = forms.flatMap(picturesOf).filter(({ status }) => status === 'new');
   const kept = new Set<string>();
-  for (const { reference, status } of forms.flatMap(picturesOf)) {
-    const name = String(reference);
-    if (status === 'new' && (await pictures.keepTemporary('cost', name))) kept.add(name);
+  for (const name of new Set(added.map(({ reference }) => String(reference)))) {
+    if (await pictures.keepTemporary('cost', name)) kept.add(name);
   }
   return kept;
 }
