@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Booking } from '../../src/core/protocol.ts';
 import { startService, TestUser } from '../testing/client.ts';
 import { booking, shareItem, timezone as UTC } from '../testing/items.ts';
+import { begunOccurrences } from './booking-series.ts';
+import type { BookingRow } from './lists.ts';
 
 const WEEKLY = 12;
 
@@ -69,4 +71,18 @@ test('a series goes on by the clock by which it was made, wherever it is changed
   expect(await ask('update', change, undefined, timezone)).toMatchObject({ success: true });
   expect(await read()).toEqual(['02 10 to ever']);
   expect(db.get('SELECT info, timezone FROM bookings')).toEqual({ info: 'From Dubai', timezone: 'UTC' });
+});
+
+test('what follows a deleted time keeps its hours, also when the clock skips them on the next day', async () => {
+  const { db, ask } = await bookThursdays();
+  const timezone = JSON.stringify({ name: 'Europe/Berlin', offset: 60 });
+  const night = { interval: 11, fromDate: '2031-03-29 02:00', toDate: '2031-03-29 06:00' };
+  const berlin = (action: string, entry: object) => ask(action, { ...night, ...entry }, undefined, timezone);
+  await berlin('insert', {});
+  await berlin('delete', { shareCode: 2, deleteMode: 2 });
+  const nights = db.all<BookingRow>('SELECT * FROM bookings WHERE interval = 11 ORDER BY fromDate');
+  const lengths = nights.flatMap((part) =>
+    begunOccurrences(part, Date.UTC(2031, 3, 2) / 1000).map(({ fromDate, toDate }) => (toDate - fromDate) / 3600),
+  );
+  expect(lengths).toEqual([3, 4, 4, 4]);
 });

@@ -89,7 +89,9 @@ export function endSeriesBefore(db: Database, { shareCode, timezone }: BookingRo
 export function cutFromSeries(db: Database, booking: BookingRow, time: OccurrenceTime): void {
   const next = nextOccurrence(booking, time.fromDate);
   endSeriesBefore(db, booking, time);
-  if (next) insertPart(db, startingAt(booking, next));
+  if (!next) return;
+  const rest = startingAt(booking, next);
+  keepHours(db, booking, { ...rest, shareCode: insertPart(db, rest) });
 }
 
 /** From one time on, a series goes on as a booking of its own, `part`. Answers its code. */
@@ -101,6 +103,14 @@ export function continueSeries(db: Database, part: BookingRow, time: OccurrenceT
 /** It keeps the time at which the series was made: by that the parts are known. */
 function insertPart(db: Database, { shareCode: _, ...part }: BookingRow): number {
   return db.insert('bookings', part);
+}
+
+/** A part that begins in an hour that its clock skips that day ends with it. What follows keeps to the series' hours. */
+function keepHours(db: Database, series: BookingRow, part: BookingRow): void {
+  const due = nextOccurrence(series, part.fromDate);
+  const own = nextOccurrence(part, part.fromDate);
+  if (!due || (own?.fromDate === due.fromDate && own.toDate === due.toDate)) return;
+  continueSeries(db, startingAt(part, due), due);
 }
 
 /**
@@ -126,7 +136,7 @@ export function changeLaterTimes(db: Database, booking: BookingRow, change: (lat
   const changed = change(later);
   if (!isChanged(later, changed)) return;
   if (next.index > 0) {
-    continueSeries(db, changed, next);
+    keepHours(db, booking, { ...changed, shareCode: continueSeries(db, changed, next) });
     return;
   }
   const { split, splitReceiver, costsPer, closesAt, shareCode } = changed;
