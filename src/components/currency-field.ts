@@ -44,7 +44,7 @@ export class CurrencyField {
   /** The rate; nothing for an amount that is taken as it is typed. */
   currencyConversion?: number;
 
-  private readonly currency?: Code;
+  private currency?: Code;
   private readonly valueField: NumberField;
   private readonly exchangeRow?: ExchangeRow;
   private readonly onValueFieldChange?: (value: number | undefined) => void;
@@ -95,6 +95,16 @@ export class CurrencyField {
     }
     const rate = AppCodes.getCurrencyExchangeValue(displayCurrency, this.currency);
     this.setCurrencyExchange(rate === null ? undefined : displayCurrency, rate ?? undefined, true);
+  }
+
+  /** The currency that the amount is needed in has changed. An amount in a foreign one is exchanged anew. */
+  followCurrency(currency: Code): void {
+    const { currency: former, displayCurrency, currencyConversion } = this;
+    if (former === undefined || sameCode(former, currency)) return;
+    this.currency = currency;
+    const isForeign = displayCurrency !== undefined && !sameCode(displayCurrency, former);
+    this.restoreExchange(isForeign ? { displayCurrency, exchangeRate: currencyConversion } : undefined);
+    this.onValueFieldChange?.(this.getConvertedValue());
   }
 
   setValue(value: number | undefined): void {

@@ -1,9 +1,12 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { holdClock } from '../base/clock.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import type { CurrencyField } from '../components/currency-field.ts';
 import { App } from '../core/app.ts';
+import { AppCodes } from '../core/codes.ts';
 import { Item } from '../model/item.ts';
 import { setRecords } from '../model/testing/records.ts';
+import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import { showScreen } from '../toolkit/testing/screen.ts';
 import { ViewItemCostsFormInterval } from './cost-form.ts';
 
@@ -25,4 +28,36 @@ test.each([
   holdClock(new Date(2031, 2, 2, 0, 1));
   App.fireEvent('AppMinutesTicker');
   expect(el.textContent).toContain(expected);
+});
+
+test('while an expense is entered members are hidden and the currency changes: what the form shows is saved', () => {
+  App.config.myUserCode = ME;
+  AppCodes.setCurrencyCodes({
+    currencies: [
+      { code: 1, symbol: '€', exchange: 1 },
+      { code: 2, symbol: 'CHF', exchange: 0.8 },
+    ],
+  });
+  const itemObject = new Item({ itemCode: 10, userCode: 2, name: 'Van', request_accepted: true });
+  itemObject.setConfig('valueCurrency', 1, true);
+  setRecords(itemObject, { members: [{ userCode: ME }, { userCode: 2 }, { userCode: 3 }] });
+  let tell = (_items: readonly Item[]): void => {};
+  const addListener = (event: string, listener: typeof tell): (() => void) => {
+    if (event === 'AppStoreItemChanged') tell = listener;
+    return () => {};
+  };
+  const save = vi.fn();
+  registerFake('TreeStore', { getItem: () => itemObject, getUser: () => undefined, addListener: addListener as never });
+  registerFake('controllerCosts', { save });
+  const form = showScreen(ViewItemCostsFormInterval, { itemObject, disabled: false } as never);
+  const { value, receivers } = form as unknown as { value: CurrencyField; receivers: TextFieldOptionUser };
+  value.setValue(90);
+  receivers.setUserSelection([ME, 3]);
+  itemObject.setConfig('isAnonymized', 1, true);
+  itemObject.setConfig('valueCurrency', 2, true);
+  tell([itemObject]);
+  expect(form.el.textContent).toContain('CHF');
+  expect(form.el.textContent).not.toContain('€');
+  form.onSaveAction();
+  expect(save.mock.lastCall?.[0].data.data).toMatchObject({ value: 90, split: [ME, 3] });
 });

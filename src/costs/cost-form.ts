@@ -1,7 +1,7 @@
 import './cost-form.css';
 import { DAY, today } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
-import { dispatch } from '../base/registry.ts';
+import { dispatch, lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { CalendarPickerField } from '../components/calendar/calendar-picker-field.ts';
 import { CurrencyField } from '../components/currency-field.ts';
@@ -77,6 +77,14 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     return this.viewConfig.data === undefined;
   }
 
+  /**
+   * Where members don't know each other, an expense is for all. That may change while the form is open, and then it
+   * still means what it shows.
+   */
+  private get mayChoose(): boolean {
+    return !this.receivers.hidden;
+  }
+
   private get isPayOff(): boolean {
     return this.activeCosts.data.costType !== GROUP_EXPENSE;
   }
@@ -87,6 +95,10 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     const title = this.isReadOnly ? 'item.costs.title' : `item.costs.form.${this.isNew ? 'add' : 'edit'}.title`;
     this.addTitleBar(text(title));
     sendEventTracking({ page: 'itemCostsForm' });
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', (items) => {
+      if (items.some((item) => this.isAbout(item)))
+        this.value?.followCurrency(this.getItem().getConfig('valueCurrency'));
+    });
   }
 
   override initComponentContent(): void {
@@ -399,7 +411,7 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
       const message = textMarkup(missing, [App.config.localDecimalSeperator]);
       mistakes.push(['item.costs.form.value.label', message, this.value.components[0]]);
     }
-    if (costType === GROUP_EXPENSE && split.length === 0 && !this.getItem().isAnonymized()) {
+    if (costType === GROUP_EXPENSE && split.length === 0 && this.mayChoose) {
       mistakes.push(['item.movement.form.moveWith', 'item.costs.form.costTo.missing', this.receivers]);
     }
     return mistakes;
@@ -410,8 +422,8 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     const { movements, bookings } = data.data;
     if (this.isPayOff) data.set({ movements: false, bookings: false, savings: false });
     else this.remember({ movements, bookings });
-    if (this.getItem().isAnonymized()) data.set('split', []);
-    else data.data.isForAll = this.isForAll();
+    if (this.mayChoose) data.data.isForAll = this.isForAll();
+    else data.set('split', []);
     const currency = this.value.getCurrency();
     if (currency) this.remember({ currency });
     const chosenAnew = data.data.isForAll ? ['split'] : [];
