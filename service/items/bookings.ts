@@ -73,11 +73,8 @@ export function changeBooking(
   const hasOwnTimes = readChangedFields(form)?.every((name) => !TIMES.includes(String(name))) ?? false;
   const period = hasOwnTimes ? ownPeriod(former) : readPeriod(membership, form, ownClock, former);
   const parts = findLaterParts(db, booking, time.fromDate);
-  // A form that was open while the series was cut says when all of it ends.
-  const isRepeatedAlike =
-    period.interval === booking.interval &&
-    [booking, ...parts.slice(-1)].some((part) => part.interval_end === period.interval_end);
-  if (isRepeatedAlike) period.interval_end = booking.interval_end;
+  const later = isRepeatedAlike(period, booking, parts) ? parts : [];
+  if (later.length > 0) period.interval_end = booking.interval_end;
   const stored = { info: booking.info, split: JSON.parse(booking.split) };
   const sharing = readSharing(db, membership, withStored(form, stored), booking);
   const changed = withPresentPeople(db, { ...former, ...period, ...sharing });
@@ -85,23 +82,38 @@ export function changeBooking(
   refuseLocked(membership);
   refuseBegun(time, membership);
 
-  // Who says anew how long it repeats means only what the form shows.
-  const later = isRepeatedAlike ? parts : [];
   return reportBooking(db, membership, CHANGED, former, () => {
     const firstCode = time.index === 0 ? shareCode : continueSeries(db, changed, time);
     const written = changeParts(former, { ...changed, shareCode: firstCode }, later);
-    const closed = written.map((part, place) => ({
-      ...part,
-      ...closingOf(membership, part, [former, ...later][place]),
-    }));
-    writeParts(db, membership, closed, isChanged(former, period));
+    writeParts(db, membership, [former, ...later], written);
     return firstCode;
   });
 }
 
-function writeParts(db: Database, membership: Membership, parts: readonly BookingRow[], areMoved: boolean): void {
+/**
+ * Who says anew how long a series repeats means only the part that his form shows. When the form was open before the
+ * series was cut, it says when all of it ends.
+ */
+function isRepeatedAlike(
+  { interval, interval_end }: Pick<BookingRow, 'interval' | 'interval_end'>,
+  booking: BookingRow,
+  later: readonly BookingRow[],
+): boolean {
+  return (
+    interval === booking.interval && [booking, ...later.slice(-1)].some((part) => part.interval_end === interval_end)
+  );
+}
+
+function writeParts(
+  db: Database,
+  membership: Membership,
+  former: readonly BookingRow[],
+  changed: readonly BookingRow[],
+): void {
+  const parts = changed.map((part, place) => ({ ...part, ...closingOf(membership, part, former[place]) }));
   for (const part of parts) writeBooking(db, part);
   // Not before all have moved: none is in another's way.
+  const areMoved = isChanged(former[0]!, ownPeriod(parts[0]!));
   if (areMoved) for (const part of parts) refuseConflict(db, membership, part, part.shareCode);
   for (const part of parts) followSettings(db, membership, part);
 }
