@@ -116,3 +116,14 @@ test('where only those listed can be chosen, a search in the list of an item’s
     ['Anna', 'Ben'],
   ]);
 });
+
+test('a list that opens the invitation at once leaves the hints to it', () => {
+  App.config.userConfig = { demo: 1 } as typeof App.config.userConfig;
+  const show = (autoAdd: boolean): number => {
+    const view = getView('panelViewServerUserInvite') as ScreenClass;
+    showScreen(view, { autoAdd, actionConfig: { add: {} } } as UserChooserConfig);
+    return client.messages.length;
+  };
+  expect(show(true)).toBe(0);
+  expect(show(false)).toBe(1);
+});

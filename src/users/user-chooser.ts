@@ -62,6 +62,8 @@ export class UserChooser implements Chooser {
   private readonly refreshing = new DelayedTask();
   /** Of several searches, only the answer to the latest counts. */
   private searchCount = 0;
+  /** Another chooser opens over this one at once, and has the same hints. */
+  private isCovered = false;
 
   constructor(
     private readonly screen: ChooserScreen,
@@ -231,13 +233,15 @@ export class UserChooser implements Chooser {
     if (!autoAdd) return;
     // Not again on the way back.
     this.viewConfig.autoAdd = false;
+    this.isCovered = true;
     this.openOther('add');
   }
 
   onViewActivated(): void {
     // A new user knows nobody yet: the address is the only way on.
     if (this.store.getCount() === 0) this.choice?.email?.focus();
-    if (!getDemoConfig('viewServerUser')) this.showHints();
+    if (!this.isCovered && !getDemoConfig('viewServerUser')) this.showHints();
+    this.isCovered = false;
     if (!this.isOverlay) this.viewConfig.force = undefined;
   }
 
