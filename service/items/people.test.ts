@@ -131,7 +131,10 @@ test('whoever has the link of an item may ask to join it', async () => {
   const [mia, tom] = (await signUp(running, 'Mia', 'Tom')) as [TestUser, TestUser];
   const itemCode = await shareItem(mia, []);
   const follow = (itemCodeExternal: unknown) => tom.ask('itemUserData', { action: 'accept', itemCodeExternal });
-  expect((await follow(itemCode)).success).toBe(false);
+  expect(await follow(itemCode)).toMatchObject({
+    success: false,
+    serverMessages: [{ text: expect.stringMatching(/no longer valid/) }],
+  });
   expect((await follow(mia.tree.items.get(itemCode)!.entry.itemCodePublic)).success).toBe(true);
   expect(tom.tree.items.get(itemCode)!.entry.request_accepted).toBe(false);
 });

@@ -117,10 +117,10 @@ function acceptSample(db: Database, { userCode }: User): void {
 
 /** Whoever has an item's link may ask to join it. */
 function followLink(call: UserCall): Answer {
-  const { params, user, service } = call;
+  const { params, user, langCode, service } = call;
   const sql = 'SELECT * FROM items WHERE itemCodePublic = ?';
   const item = service.db.get<ItemRow>(sql, params.text('itemCodeExternal'));
-  if (!item) throw new Refused();
+  if (!item) throw new Refused({ serverMessages: [toMessage(langCode, 'invite.link', 'invite.link.invalid.text')] });
   countFollower(service.db, params.text('tid'), user);
   return askToJoin(call, item);
 }
