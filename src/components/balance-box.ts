@@ -39,7 +39,7 @@ export function drawBalanceBox(values: BalanceBoxValues): Markup {
       { precision: 2, afterText },
     )}</span><span class="valueArrow ${arrow}" role="img" aria-label="${isNegative ? '−' : '+'}"></span></dd>
     <dt>${text(share)}</dt>
-    <dd class="totalValue"><span>${getFormattedSplit(Math.abs(valueSplitValue), { precision: 0, afterText })}</span></dd>
+    <dd class="totalValue"><span>${getFormattedSplit(Math.round(Math.abs(valueSplitValue)), { precision: 0, afterText })}</span></dd>
     ${drawSavings(values)}</dl>${hasArrow && markup`<div class="option_narrow"></div>`}`;
 }
 
