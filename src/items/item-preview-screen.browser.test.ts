@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import '../net/tree.ts';
+import { lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { Item } from '../model/item.ts';
@@ -28,3 +29,20 @@ test.each([WAITING, DECLINED])(
     expect(rows()).toEqual(['itemApproval']);
   },
 );
+
+test('whoever is handed an item meanwhile is no longer offered to leave it', () => {
+  Object.assign(App.config, { appStatus: 2, myUserCode: 1 });
+  const itemObject = new Item({
+    itemCode: 10,
+    name: 'Boat',
+    userCode: 7,
+    invitation_accepted: true,
+    request_accepted: true,
+  });
+  const { el } = showScreen(PanelItemPreview, { itemObject });
+  expect(el.textContent).toContain('Leave item');
+  itemObject.userCode = 1;
+  lookup('TreeStore').fireEvent('AppStoreItemChanged', [itemObject]);
+  expect(el.textContent).toContain('Delete item');
+  expect(el.textContent).not.toContain('Leave item');
+});

@@ -42,6 +42,12 @@ export class PanelItemPreview extends RemovableItemScreen {
     super.initComponent();
     this.bar = Toolbar.create({ left: [createBackButton(() => this.onBackAction())] });
     this.addDocked(this.bar);
+    // Somebody may just have handed it over.
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', (items) => {
+      if (!items.some((item) => this.isAbout(item))) return;
+      this.removeAll();
+      this.showItem();
+    });
   }
 
   override initComponentContent(): void {
