@@ -1,4 +1,4 @@
-import type { Code } from '../base/code.ts';
+import { type Code, sameCode } from '../base/code.ts';
 import { App } from '../core/app.ts';
 import { getWholeDays } from '../core/dates.ts';
 import { deviceZone } from '../core/time-zones.ts';
@@ -47,6 +47,20 @@ export function followItem(booking: ModelShares, item: Item | undefined, isBooki
     splitReceiver: item?.getMovementCostReceiver() ?? [],
   });
   booking.setSplitExplaination();
+}
+
+/** What is booked keeps its price, but the times to come of a series without an end may have got a new one. */
+export function followStored([opened, changed]: [opened: ModelShares, changed: ModelShares], item: Item): void {
+  const { userCode, toDate } = opened.data;
+  const isHis = ({ data }: ModelShares): boolean => sameCode(data.userCode, userCode);
+  const found = item.shares.store.getEntriesBetween(undefined, toDate as Date, isHis);
+  const [stored] = Array.isArray(found) ? found : [];
+  if (!stored) return;
+  const { costsPer, splitReceiver } = stored.data;
+  for (const booking of [opened, changed]) {
+    booking.set({ costsPer, splitReceiver: [...(splitReceiver ?? [])] });
+    booking.setSplitExplaination();
+  }
 }
 
 type Hours = readonly [from: Date, to: Date];

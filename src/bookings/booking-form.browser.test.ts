@@ -140,6 +140,23 @@ describe('while the form is open', () => {
     expect(form.hasUnsavedValues()).toBe(false);
   });
 
+  test('a series without an end says what its times to come cost by now, also when they are a booking of their own', () => {
+    open([{}], { shareCode: 3, costsPer: 1, interval: 12 });
+    const { fromDate, toDate } = form.viewConfig.compareShare!.data;
+    const times = { fromDate: Number(fromDate) / 1000, toDate: Number(toDate) / 1000 };
+    const others = { shareCode: 9, userCode: 2, fromDate: times.fromDate - HOUR, toDate: times.fromDate };
+    const later = { shareCode: 8, userCode: ME, interval: 12, costsPer: 10, splitReceiver: [2], ...times };
+    setRecords(items[0]!, {
+      bookings: [
+        { bookingType: 0, ...others },
+        { bookingType: 0, ...later },
+      ],
+    });
+    change({});
+    expect(readPrice()).toEqual(['Duration: 1 day, 2 hours', 'Price: 10.00 per hour, 260.00 in total']);
+    expect(form.hasUnsavedValues()).toBe(false);
+  });
+
   test('of several items, those that are booked by whole days say how long they are taken', () => {
     open([{}, { isBooking24h: 1 }]);
     expect(readPrice()).toEqual(['Duration: 1 day, 2 hours', 'Flat: 2 days']);

@@ -26,7 +26,7 @@ import { FieldSet } from '../toolkit/field-set.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import type { TextAreaField } from '../toolkit/text-area.ts';
 import type { SaveBookingOptions } from './booking-controller.ts';
-import { copyForForm, followItem, sumHours, sumLengths } from './booking-copies.ts';
+import { copyForForm, followItem, followStored, sumHours, sumLengths } from './booking-copies.ts';
 import { endBooking } from './end-booking.ts';
 import type { Period } from './period-picker.ts';
 import { RepeatFields } from './repeat-fields.ts';
@@ -144,6 +144,7 @@ export class FormShare extends RecordForm {
   /** Somebody has changed the price, or how the item is booked. */
   private onItemChanged(): void {
     this.followItem();
+    if (!this.isNew) followStored([this.opened, this.booking], this.getItem());
     if (this.fields) this.showBookings();
   }
 
