@@ -25,11 +25,11 @@ export function listItemsToApprove(db: Database): ItemToApprove[] {
   });
 }
 
-/** What can be decided of an item, by the code of the decision. One that is private from now on waits for nobody. */
+/** What can be decided of an item, by the code of the decision. */
 export const decisions: ReadonlyMap<number, Partial<ItemSettings>> = new Map([
   [APPROVE, { isApproved: APPROVED }],
   [DECLINE, { isApproved: DECLINED }],
-  [MAKE_PRIVATE, { isApproved: APPROVED, isPublic: 0 }],
+  [MAKE_PRIVATE, { isPublic: 0 }],
 ]);
 
 /**
@@ -46,6 +46,8 @@ export function changeSettings(
     for (const item of items) {
       const before = settingsOf(item);
       const settings = { ...before, ...changes };
+      // What is private waits for nobody. Its owner may have made it so since the list was read.
+      if (settings.isPublic === 0) settings.isApproved = APPROVED;
       const isStillDeclined = settings.isApproved === DECLINED || (item.isDeclined === 1 && !isReleased(settings));
       const sql = 'UPDATE items SET config = ?, isDeclined = ?, modifyTime = ? WHERE itemCode = ?';
       db.run(sql, JSON.stringify(settings), (declines ?? isStillDeclined) ? 1 : 0, seconds(), item.itemCode);

@@ -186,7 +186,10 @@ function approveItem({ params, service: { db, outbox }, http }: UserCall): Answe
   if (decision.isApproved !== DECLINED) return { success: true };
   const reason = params.text('reason').trim();
   // Asked a second time, since the first answer was lost, it tells nobody twice.
-  const declined = items.filter((item) => settingsOf(item).isApproved !== DECLINED);
+  const declined = items.filter((item) => {
+    const { isPublic, isApproved } = settingsOf(item);
+    return isPublic !== 0 && isApproved !== DECLINED;
+  });
   for (const { userCode, name, itemCodePublic } of declined) {
     const { email, langCode } = getUser(db, userCode)!;
     const address = `${publicAddress(http.request.server)}/?item=${itemCodePublic}`;

@@ -66,8 +66,8 @@ test('only a super user is told, and nobody else changes anything', async () => 
 
 test('items that wait are approved, declined with a reason, or made private', async () => {
   const { mia, ben, root, outbox } = await gather({ publicItemsNeedApproval: true });
-  const codes = [1, 2, 3].map(() => shareItem(mia, [], { isPublic: 5, itemLocation: [47.4, 8.5] }));
-  const [good, bad, own] = await Promise.all(codes);
+  const codes = [1, 2, 3, 4].map(() => shareItem(mia, [], { isPublic: 5, itemLocation: [47.4, 8.5] }));
+  const [good, bad, own, withdrawn] = await Promise.all(codes);
   const decide = (code: number, approvalCode: number, reason = '') => {
     const approvalItems = JSON.stringify([{ code, group: '' }, { code: 999_999 }]);
     return root.send('itemData', { action: 'approveItem', approvalItems, approvalCode, reason });
@@ -78,6 +78,9 @@ test('items that wait are approved, declined with a reason, or made private', as
   await decide(good!, 1);
   for (let time = 0; time < 2; time++) await decide(bad!, 2, 'No <cars>, please');
   await decide(own!, 3);
+  // Its owner goes on using it by himself, as the mail would tell him to.
+  await mia.ask('itemData', itemForm(mia, withdrawn!, { isPublic: 0 }));
+  await decide(withdrawn!, 2, 'No <cars>, please');
   expect((await decide(good!, 4)).success).toBe(false);
   expect(await found()).toEqual([good]);
   await mia.ask('treeData');
@@ -85,9 +88,10 @@ test('items that wait are approved, declined with a reason, or made private', as
     ['isPublic', 'isApproved'].map(
       (name) => mia.tree.items.get(code)!.entry.config.find((entry) => entry.name === name)!.value,
     );
-  expect([good!, bad!, own!].map(settings)).toEqual([
+  expect([good!, bad!, own!, withdrawn!].map(settings)).toEqual([
     [5, 1],
     [5, 2],
+    [0, 1],
     [0, 1],
   ]);
   const mails = outbox.mails.filter(({ text }) => text.includes('No <cars>, please'));
