@@ -90,6 +90,7 @@ describe('while the form is open', () => {
   let items: Item[];
   let form: FormShare;
   let tell: (items: readonly Item[]) => void;
+  let tellLeft: (changes: readonly { item: Item; userCode: number }[]) => void;
 
   function open(settings: Record<string, number>[], known: object = {}): void {
     items = settings.map((own, index) => {
@@ -97,8 +98,9 @@ describe('while the form is open', () => {
       for (const [name, value] of Object.entries({ ...SETTINGS, ...own })) item.setConfig(name, value, true);
       return item;
     });
-    const addListener = (event: string, listener: typeof tell): (() => void) => {
+    const addListener = (event: string, listener: never): (() => void) => {
       if (event === 'AppStoreItemChanged') tell = listener;
+      if (event === 'AppStoreItemUserRemoved') tellLeft = listener;
       return () => {};
     };
     const getItem = (code: unknown): Item | undefined => items.find(({ itemCode }) => itemCode === code);
@@ -131,6 +133,15 @@ describe('while the form is open', () => {
     change({ isBooking24h: 0 });
     expect(readTimes(), 'it was a mistake').toEqual(hours);
     expect(form.viewConfig.activeShare?.[0]?.data.info).toBe('To the island');
+  });
+
+  test('somebody who was to share a new booking is removed: the others bear it', () => {
+    open([{}], { split: [ME, 2, 3] });
+    tellLeft([
+      { item: items[0]!, userCode: 3 },
+      { item: new Item({ itemCode: 9 }), userCode: 2 },
+    ]);
+    expect(form.viewConfig.activeShare?.[0]?.data.split).toEqual([ME, 2]);
   });
 
   test('what is booked keeps its price and its time', () => {

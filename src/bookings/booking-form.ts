@@ -119,6 +119,9 @@ export class FormShare extends RecordForm {
     this.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', (items) => {
       if (this.bookedItems.some((item) => items.includes(item))) this.onItemChanged();
     });
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemUserRemoved', (changes) => {
+      for (const { item, userCode } of changes) if (this.bookedItems.includes(item)) this.onMemberLeft(userCode);
+    });
     this.addTitleBar(text(this.getTitle()));
     sendEventTracking({ page: 'shareForm' });
   }
@@ -146,6 +149,13 @@ export class FormShare extends RecordForm {
     this.followItem();
     if (!this.isNew) followStored([this.opened, this.booking], this.getItem());
     if (this.fields) this.showBookings();
+  }
+
+  /** Whoever has left shares nothing that is still to come. */
+  private onMemberLeft(userCode: Code): void {
+    const { split = [] } = this.booking.data;
+    if (!this.isNew || !this.fields || !split.some((code) => sameCode(code, userCode))) return;
+    this.receiver.setUserSelection(split.filter((code) => !sameCode(code, userCode)));
   }
 
   /** Whoever comes to another time zone meanwhile means the same days. */
