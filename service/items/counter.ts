@@ -19,14 +19,24 @@ export function moveCounter(db: Database, itemCode: number, movementCode: number
 }
 
 /**
- * An entry that has moved the meter goes another distance, or none. The meter goes along as long as it stands where the
- * entry has left it: otherwise somebody has read it since.
+ * An entry that has moved the meter goes another distance, or none. The meter goes along, and so do trips that were
+ * recorded since: nobody has looked at it for them. Where somebody has read it since, it stays.
  */
 export function correctCounter(db: Database, movement: MovementRow, distance: number): void {
   const { itemCode, movementCode, counterBefore, counterAfter } = movement;
-  if (counterBefore === null || readCounter(db, itemCode) !== counterAfter) return;
-  const after = setCounter(db, itemCode, counterBefore + distance);
+  if (counterBefore === null || counterAfter === null) return;
+  const since = 'itemCode = ? AND movementCode <> ? AND counterBefore >= ?';
+  const later = db.all<MovementRow>(`SELECT * FROM movements WHERE ${since}`, itemCode, movementCode, counterAfter);
+  const last = later.reduce((reading, trip) => reading + trip.distance, counterAfter);
+  const isRead = later.some((trip) => trip.distance !== trip.recordedDistance);
+  if (isRead || readCounter(db, itemCode) !== toHundredths(last)) return;
+  const change = counterBefore + distance - counterAfter;
+  const move = `UPDATE movements SET counterBefore = round(counterBefore + ?, 2), counterAfter = round(counterAfter + ?, 2)
+    WHERE ${since}`;
+  db.run(move, change, change, itemCode, movementCode, counterAfter);
+  const after = toHundredths(counterAfter + change);
   db.run('UPDATE movements SET counterAfter = ? WHERE movementCode = ?', after, movementCode);
+  setCounter(db, itemCode, last + change);
 }
 
 function readCounter(db: Database, itemCode: number): number {
