@@ -63,7 +63,11 @@ test.each<[string, Step[], ReturnType<Awaited<ReturnType<typeof gather>>['read']
   ['goes back when its entry is deleted', [remove], { meter: 100, hours: [] }],
   ['goes along when its entry is corrected', [correct(3)], { meter: 103, hours: [3] }],
   ['goes along each time', [correct(3), correct(4), remove], { meter: 100, hours: [] }],
-  ['goes along when trips were recorded since', [record, record, correct(3), correct(4)], { meter: 114, hours: [4, 5, 5] }],
+  [
+    'goes along when trips were recorded since',
+    [record, record, correct(3), correct(4)],
+    { meter: 114, hours: [4, 5, 5] },
+  ],
   ['stays when it was read since', [readOn, correct(3), remove], { meter: 1305, hours: [5] }],
   ['stays when an administrator has set it', [set, correct(3)], { meter: 102, hours: [3] }],
 ])('a wrong reading: the meter %s', async (_, steps, expected) => {

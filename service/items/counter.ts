@@ -18,25 +18,65 @@ export function moveCounter(db: Database, itemCode: number, movementCode: number
   db.run(sql, before, setCounter(db, itemCode, before + distance), movementCode);
 }
 
+/** An entry that has moved the meter. */
+type MeteredRow = MovementRow & { counterBefore: number; counterAfter: number };
+
+function isMetered(movement: MovementRow): movement is MeteredRow {
+  return movement.counterBefore !== null && movement.counterAfter !== null;
+}
+
 /**
- * An entry that has moved the meter goes another distance, or none. The meter goes along, and so do trips that were
- * recorded since: nobody has looked at it for them. Where somebody has read it since, it stays.
+ * An entry goes another distance, or none. The meter goes along, and so do the trips that were recorded since: nobody has
+ * looked at it for them. Where somebody has read it since, it stays.
  */
 export function correctCounter(db: Database, movement: MovementRow, distance: number): void {
-  const { itemCode, movementCode, counterBefore, counterAfter } = movement;
-  if (counterBefore === null || counterAfter === null) return;
-  const since = 'itemCode = ? AND movementCode <> ? AND counterBefore >= ?';
-  const later = db.all<MovementRow>(`SELECT * FROM movements WHERE ${since}`, itemCode, movementCode, counterAfter);
-  const last = later.reduce((reading, trip) => reading + trip.distance, counterAfter);
-  const isRead = later.some((trip) => trip.distance !== trip.recordedDistance);
-  if (isRead || readCounter(db, itemCode) !== toHundredths(last)) return;
-  const change = counterBefore + distance - counterAfter;
-  const move = `UPDATE movements SET counterBefore = round(counterBefore + ?, 2), counterAfter = round(counterAfter + ?, 2)
-    WHERE ${since}`;
-  db.run(move, change, change, itemCode, movementCode, counterAfter);
-  const after = toHundredths(counterAfter + change);
-  db.run('UPDATE movements SET counterAfter = ? WHERE movementCode = ?', after, movementCode);
-  setCounter(db, itemCode, last + change);
+  if (!isMetered(movement)) return;
+  const { recorded, reader, reading } = followCounter(db, movement);
+  if (reader || reading !== readCounter(db, movement.itemCode)) return;
+  const change = movement.counterBefore + distance - movement.counterAfter;
+  moveEntries(db, [movement, ...recorded], change);
+  setCounter(db, movement.itemCode, reading + change);
+}
+
+/** The entry of whoever has read the meter after another one, and so has entered all that was unknown until then. */
+export function findReader(db: Database, movement: MovementRow): MeteredRow | undefined {
+  return isMetered(movement) ? followCounter(db, movement).reader : undefined;
+}
+
+/** An entry turns out to go further than was known when the meter was read: the reader's way begins later. */
+export function moveReader(db: Database, movement: MovementRow, change: number): void {
+  if (!isMetered(movement)) return;
+  const { recorded, reader } = followCounter(db, movement);
+  moveEntries(db, [movement, ...recorded], change);
+  const sql = 'UPDATE movements SET distance = ?, counterBefore = ? WHERE movementCode = ?';
+  if (!reader) return;
+  const { distance, counterBefore, movementCode } = reader;
+  db.run(sql, toHundredths(distance - change), toHundredths(counterBefore + change), movementCode);
+}
+
+/** What has moved the meter on from where an entry has left it: recorded trips, until somebody has read it. */
+function followCounter(db: Database, { itemCode, movementCode, counterAfter }: MeteredRow) {
+  const sql = `SELECT *, EXISTS (SELECT 1 FROM trackPoints WHERE movementCode = movements.movementCode) AS hasTrack
+    FROM movements WHERE itemCode = ? AND movementCode <> ? AND counterBefore >= ? ORDER BY counterBefore, movementCode`;
+  const recorded: MeteredRow[] = [];
+  let reading = counterAfter;
+  for (const next of db.all<MeteredRow & { hasTrack: number }>(sql, itemCode, movementCode, counterAfter)) {
+    // An administrator has set it.
+    if (next.counterBefore !== reading) break;
+    if (!next.hasTrack) return { recorded, reader: next, reading };
+    recorded.push(next);
+    reading = next.counterAfter;
+  }
+  return { recorded, reading };
+}
+
+/** The first one begins where it did. */
+function moveEntries(db: Database, [first, ...others]: MeteredRow[], change: number): void {
+  const sql = 'UPDATE movements SET counterBefore = ?, counterAfter = ? WHERE movementCode = ?';
+  const move = ({ movementCode, counterAfter }: MeteredRow, before: number): void =>
+    void db.run(sql, before, toHundredths(counterAfter + change), movementCode);
+  if (first) move(first, first.counterBefore);
+  for (const other of others) move(other, toHundredths(other.counterBefore + change));
 }
 
 function readCounter(db: Database, itemCode: number): number {

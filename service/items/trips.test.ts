@@ -65,6 +65,36 @@ test('a trip that is ended on another device is as long as the one says that has
   expect(entries()).toEqual([3]);
 });
 
+test('a trip that turns out longer gives the rest back to whoever has read the meter since', async () => {
+  const { mia, phone, itemCode, start, drive, end, entries } = await gather({
+    hasMovementCounter: 1,
+    valueMovementCounter: 100,
+  });
+  const read = (reading: number) => mia.ask('itemMovementData', { action: 'insert', itemCode, reading, distance: 1 });
+  await start(phone);
+  await end(phone, 1, { distance: 2, save: 1 });
+  await start(mia);
+  await end(mia, 2, { distance: 5, save: 1 });
+  expect(await read(135)).toMatchObject({ success: true });
+  expect(entries()).toEqual([2, 5, 28]);
+  await drive(phone, 1, 7);
+  await drive(phone, 1, 10);
+  expect(entries()).toEqual([10, 5, 20]);
+  // By the meter it can't have been that long.
+  await drive(phone, 1, 50);
+  expect(await read(136)).toMatchObject({ success: true });
+  expect(entries()).toEqual([10, 5, 20, 1]);
+
+  // Nobody knew of any way when this one ended.
+  await start(phone);
+  await end(phone, 5, { distance: 0, save: 1 });
+  expect(await read(166)).toMatchObject({ success: true });
+  await drive(phone, 5, 0);
+  await drive(phone, 5, 12);
+  expect(await read(167)).toMatchObject({ success: true });
+  expect(entries()).toEqual([10, 5, 20, 1, 12, 18, 1]);
+});
+
 test('a trip that ends before anybody knows how far it went becomes an entry when its driver says so', async () => {
   const { mia, phone, tablet, itemCode, start, drive, end, look, entries } = await gather();
   const save = async (client: TestClient, c: number) => {

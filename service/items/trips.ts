@@ -4,7 +4,7 @@ import { ADDED, CHANGED } from '../chat/cards.ts';
 import { DAY, type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import type { Login } from '../sessions.ts';
-import { correctCounter, moveCounter } from './counter.ts';
+import { correctCounter, findReader, moveCounter, moveReader } from './counter.ts';
 import { getMember, isFull, type Membership, memberItem, noteChange } from './item.ts';
 import type { MovementRow } from './lists.ts';
 import { getMovement, newMovement, reportMovement } from './movements.ts';
@@ -148,10 +148,13 @@ export function finishTrip(
   if (distance <= 0) {
     db.change((rev) => {
       db.run('UPDATE movements SET tracking = 2 WHERE movementCode = ?', movementCode);
+      // Whoever reads the meter from now on enters this way, too.
+      if (settings.hasMovementCounter && trip.tracking === 1) moveCounter(db, item.itemCode, movementCode, 0);
       noteChange(db, item.itemCode, rev, 'tracking');
     });
     return;
   }
+  if (isEnteredByHand(db, trip, distance)) return;
   // Its price is today's, as its driver has seen it at the end.
   const { splitReceiver, costsPer, createTime } = newMovement(item, member.userCode);
   db.change((rev) => {
@@ -160,9 +163,11 @@ export function finishTrip(
       const sql = `UPDATE movements SET tracking = 0, distance = ?, recordedDistance = ?, splitReceiver = ?,
         costsPer = ?, createTime = ?, modifyTime = ? WHERE movementCode = ?`;
       db.run(sql, distance, distance, splitReceiver, costsPer, createTime, createTime, movementCode);
-      if (settings.hasMovementCounter) moveCounter(db, item.itemCode, movementCode, distance);
+      if (trip.counterBefore !== null) correctCounter(db, trip, distance);
+      else if (settings.hasMovementCounter) moveCounter(db, item.itemCode, movementCode, distance);
       return movementCode;
     });
+    giveBack(db, membership, trip, distance);
   });
 }
 
@@ -175,11 +180,29 @@ export function keepTrip(db: Database, { itemCode, userCode, movementCode, dista
 function lengthenEntry(db: Database, membership: Membership, entry: MovementRow, kilometres: number): void {
   const distance = toUnits(membership.settings, kilometres);
   if (distance <= entry.distance || entry.distance !== entry.recordedDistance) return;
+  if (isEnteredByHand(db, entry, distance - entry.distance)) return;
   reportMovement(db, membership, CHANGED, entry, () => {
     const sql = 'UPDATE movements SET distance = ?, recordedDistance = ? WHERE movementCode = ?';
     db.run(sql, distance, distance, entry.movementCode);
     correctCounter(db, entry, distance);
     return entry.movementCode;
+  });
+  giveBack(db, membership, entry, distance - entry.distance);
+}
+
+/** Somebody has read the meter since, and by that there was no further way than he has entered. */
+function isEnteredByHand(db: Database, trip: MovementRow, missing: number): boolean {
+  const reader = findReader(db, trip);
+  return reader !== undefined && reader.distance <= missing;
+}
+
+/** Whoever has read the meter since has entered a way that wasn't his. */
+function giveBack(db: Database, membership: Membership, trip: MovementRow, missing: number): void {
+  const reader = findReader(db, trip);
+  if (!reader) return;
+  reportMovement(db, membership, CHANGED, reader, () => {
+    moveReader(db, trip, missing);
+    return reader.movementCode;
   });
 }
 
