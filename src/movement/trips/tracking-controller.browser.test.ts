@@ -103,8 +103,12 @@ async function goOn(): Promise<void> {
 }
 
 function sayYes(question: string): Promise<unknown> {
-  const [yes] = [messages.findLast(({ text }) => String(text).includes(question))?.buttonConfig].flat();
-  yes?.callback?.(panel as never);
+  return choose(0, question);
+}
+
+function choose(button: number, question: string): Promise<unknown> {
+  const buttons = [messages.findLast(({ text }) => String(text).includes(question))?.buttonConfig].flat();
+  buttons[button]?.callback?.(panel as never);
   return pass(0);
 }
 
@@ -236,7 +240,10 @@ test('a trip goes on also when another app was looked at while its position was 
   expect(lookup('TreeStore').getItem(VAN)!.tracking.distance).toBeCloseTo(222, 0);
 });
 
-test('whoever goes on with a trip that somebody else’s has ended reads so at once', async () => {
+test.each([
+  ['goes on with', 0],
+  ['gives up', 1],
+])('whoever %s a trip that somebody else’s has ended reads so at once', async (_case, button) => {
   await start();
   await drive();
   await pass(30);
@@ -245,11 +252,12 @@ test('whoever goes on with a trip that somebody else’s has ended reads so at o
   lookup('controllerItemTracking').stopTracking({ params: { interruptAll: true } });
   tracking.mirror({ userCode: 2, movementCode: 6, status: 10, distance: 3 });
   await resume();
-  await sayYes('Do you want to continue?');
+  await choose(button, 'Do you want to continue?');
   await drive(2);
   answer('updateTracking', { endedTrips: [String(VAN)] });
   expect([isRecording(), titles().at(-1)]).toEqual([false, 'Trip ended']);
   expect([tracking.isActive(2), tracking.distance]).toEqual([true, 3000]);
+  expect(asked('finishTracking')).toEqual([]);
 });
 
 test('a long way is sent in portions, and the trip ends when all have arrived', async () => {

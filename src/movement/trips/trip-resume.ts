@@ -48,7 +48,10 @@ function giveUp(recorder: TripRecorder): void {
     return;
   }
   restore(recorder);
-  endTrips(recorder, recorder.getRunning());
+  const end = (): void => endTrips(recorder, recorder.getRunning());
+  // What has ended meanwhile stays as it is, and the user reads that it has.
+  if (recorder.isNeeded) recorder.submitTracks(recorder.getRunning(), end);
+  else end();
 }
 
 /** Another device may have ended them meanwhile: the service is asked before the user drives on. */

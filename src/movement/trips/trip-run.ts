@@ -203,16 +203,18 @@ export class TripRun {
       known.map((track) => ({ ...track, distance: toKilometres(track), points })),
       (success, endedTrips = []) => {
         logTrip('_submitTrackingData', `server success: ${success}`);
-        callback?.(success);
-        if (story !== this.trackingStory || this.getRunning().length === 0) return;
-        if (success) {
-          for (const point of story.trackHistory.slice(0, end)) point.submitted = true;
-          story.startIndexNotSubmitted = end;
+        if (story === this.trackingStory && this.getRunning().length > 0) {
+          if (success) {
+            for (const point of story.trackHistory.slice(0, end)) point.submitted = true;
+            story.startIndexNotSubmitted = end;
+          }
+          const isOver = ({ itemCode, running }: Track) =>
+            running && endedTrips.some((code) => sameCode(code, itemCode));
+          const ended = known.filter(isOver);
+          if (ended.length > 0) this.onEnded?.(ended);
+          this.store();
         }
-        const isOver = ({ itemCode, running }: Track) => running && endedTrips.some((code) => sameCode(code, itemCode));
-        const ended = known.filter(isOver);
-        if (ended.length > 0) this.onEnded?.(ended);
-        this.store();
+        callback?.(success);
       },
     );
   }
