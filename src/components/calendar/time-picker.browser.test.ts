@@ -29,6 +29,14 @@ it.each([
   expect(read()).toEqual(shown);
 });
 
+it('shows all digits beside AM and PM on a narrow phone', () => {
+  App.config.hourTime12 = true;
+  picker = TimePicker.create({ value: '12:00', width: 140 });
+  picker.render(document.body);
+  const cut = [...picker.el.querySelectorAll('.ux-picker-item')].filter((el) => el.scrollWidth > el.clientWidth);
+  expect(cut.map((el) => el.textContent)).toEqual([]);
+});
+
 it('tells the whole time when one wheel is turned, and keeps a wheel without the wanted entry', async () => {
   const times: unknown[] = [];
   picker = TimePicker.create({
