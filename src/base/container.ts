@@ -27,6 +27,9 @@ export class Container extends Component {
     this.layout = layout;
     const { dataset } = this.getTargetEl();
     dataset.layout = typeof layout === 'string' ? layout : layout.type;
+    // Also what the layout before has set.
+    delete dataset.align;
+    delete dataset.pack;
     if (typeof layout === 'string') return;
     dataset.align = layout.align ?? 'stretch';
     dataset.pack = layout.pack ?? 'start';

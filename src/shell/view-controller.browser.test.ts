@@ -413,11 +413,14 @@ it('a sheet and a window over the page take as much of it as the browser’s win
   const { clientWidth } = document.body;
   const widths = (): unknown => ['panelSheet', 'panelWindow'].map((id) => document.getElementById(id)?.offsetWidth);
   await until(() => expect(widths()).toEqual([clientWidth, clientWidth]));
+  const spread = (): string => getComputedStyle(document.querySelector('#panelSheet [data-layout]')!).justifyContent;
+  const first = spread();
   grow(true);
   expect(widths()).toEqual([300, 200]);
   expect(document.querySelector('.x-floating-mask')).not.toBeNull();
   grow(false);
   expect(widths()).toEqual([clientWidth, clientWidth]);
+  expect(spread()).toBe(first);
   views.onExternalBackAction();
   views.onExternalBackAction();
   await until(() => expect(widths()).toEqual([undefined, undefined]));
