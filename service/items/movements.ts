@@ -111,7 +111,7 @@ function readMovement(db: Database, { item, member }: Membership, form: Movement
 /** Makes a change and lets the members hear of it. `write` answers the trip's code, or the trip when it's gone. */
 export function reportMovement(
   db: Database,
-  { item: { itemCode }, member }: Membership,
+  { item: { itemCode }, member, isAdmin }: Membership,
   status: CardStatus,
   former: MovementRow | undefined,
   write: () => number | MovementRow,
@@ -122,7 +122,8 @@ export function reportMovement(
     noteChange(db, itemCode, rev, 'movement');
     const sql = 'SELECT * FROM movements WHERE movementCode = ?';
     const movement = typeof written === 'number' ? db.get<MovementRow>(sql, written)! : written;
-    const forUser = movement.userCode === member.userCode ? undefined : movement.userCode;
+    // A recorded trip may shorten another member's, too.
+    const forUser = isAdmin && movement.userCode !== member.userCode ? movement.userCode : undefined;
     const { balance, distance } = changes();
     postEvent(db, itemCode, member.userCode, movementCard({ status, balance, forUser }, distance, movement, former));
     return movement.movementCode;
