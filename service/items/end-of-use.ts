@@ -1,3 +1,4 @@
+import { toUnits } from '../../src/core/distance.ts';
 import type { User } from '../accounts.ts';
 import type { Database } from '../database.ts';
 import { endBooking, hasBooking } from './bookings.ts';
@@ -5,7 +6,7 @@ import { type Position, readNumber, readPosition } from './input.ts';
 import type { Membership } from './item.ts';
 import { addMovement, getMovement } from './movements.ts';
 import { moveItem } from './places.ts';
-import { finishTrip, toUnits } from './trips.ts';
+import { finishTrip } from './trips.ts';
 
 /** What a member has ticked when he is done with an item, as the dialog sends it. */
 export interface EndOfUse {
@@ -60,7 +61,7 @@ function keepMovement(db: Database, membership: Membership, movement: EndedTrip)
     finishTrip(db, membership, recorded, kilometres, true);
     if (getMovement(db, item.itemCode, recorded)) return recorded;
   }
-  const distance = toUnits(settings, kilometres);
+  const distance = toUnits(kilometres, settings.valueMovementUnit);
   if (distance <= 0 && reading === undefined) return undefined;
   const counterChange = settings.hasMovementCounter === 1;
   return addMovement(db, membership, { distance, reading, info: '', split: undefined, counterChange });

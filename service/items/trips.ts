@@ -1,4 +1,4 @@
-import { unitsPerKilometre } from '../../src/core/distance.ts';
+import { toUnits } from '../../src/core/distance.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, CHANGED } from '../chat/cards.ts';
 import { DAY, type Database, seconds } from '../database.ts';
@@ -8,7 +8,6 @@ import { correctCounter, findReader, moveCounter, moveReader } from './counter.t
 import { getMember, isFull, type Membership, memberItem, noteChange } from './item.ts';
 import type { MovementRow } from './lists.ts';
 import { getMovement, newMovement, reportMovement } from './movements.ts';
-import type { ItemSettings } from './settings.ts';
 
 export interface TrackPoint {
   id: number;
@@ -144,7 +143,7 @@ export function finishTrip(
     discardTrip(db, trip);
     return;
   }
-  const distance = toUnits(settings, Math.max(kilometres, trip.distance));
+  const distance = toUnits(Math.max(kilometres, trip.distance), settings.valueMovementUnit);
   if (distance <= 0) {
     db.change((rev) => {
       db.run('UPDATE movements SET tracking = 2 WHERE movementCode = ?', movementCode);
@@ -178,7 +177,7 @@ export function keepTrip(db: Database, { itemCode, userCode, movementCode, dista
 
 /** Another device has ended the trip. A distance that its driver has corrected since stays. */
 function lengthenEntry(db: Database, membership: Membership, entry: MovementRow, kilometres: number): void {
-  const distance = toUnits(membership.settings, kilometres);
+  const distance = toUnits(kilometres, membership.settings.valueMovementUnit);
   if (distance <= entry.distance || entry.distance !== entry.recordedDistance) return;
   if (isEnteredByHand(db, entry, distance - entry.distance)) return;
   reportMovement(db, membership, CHANGED, entry, () => {
@@ -204,11 +203,6 @@ function giveBack(db: Database, membership: Membership, trip: MovementRow, missi
     moveReader(db, trip, missing);
     return reader.movementCode;
   });
-}
-
-/** A distance as the item's members enter it. */
-export function toUnits({ valueMovementUnit }: ItemSettings, kilometres: number): number {
-  return Math.round(kilometres * unitsPerKilometre(valueMovementUnit) * 100) / 100;
 }
 
 /**

@@ -17,3 +17,12 @@ const MILES_PER_KILOMETRE = 0.621371;
 export function unitsPerKilometre(movementUnit: number): number {
   return movementUnit === MILES ? MILES_PER_KILOMETRE : 1;
 }
+
+/** Kilometres in an item's unit, as its trips are kept. */
+export function toUnits(kilometres: number, movementUnit: number): number {
+  return Math.round(kilometres * unitsPerKilometre(movementUnit) * 100) / 100;
+}
+
+export function toMetres(amount: number, movementUnit: number): number {
+  return (amount / unitsPerKilometre(movementUnit)) * 1000;
+}

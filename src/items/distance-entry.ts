@@ -4,7 +4,7 @@ import type { Code } from '../base/code.ts';
 import type { ComponentEvents } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { App } from '../core/app.ts';
-import { unitsPerKilometre } from '../core/distance.ts';
+import { toMetres } from '../core/distance.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
@@ -74,7 +74,7 @@ export class DistanceEntry extends Container {
     const entered = field.getValue();
     const last = hasCounter(item) ? item.getConfig('valueMovementCounter') : 0;
     const amount = entered === undefined ? 0 : entered - last;
-    const metres = toMetres(item, amount);
+    const metres = toMetres(amount, item.getConfig('valueMovementUnit'));
     const price = metres > 0 ? item.getPriceForDistance(metres, App.config.myUserCode as Code) : undefined;
     const isTooLow = hasCounter(item) && entered !== undefined && amount <= 0;
     this.details.classList.toggle('alertText', isTooLow);
@@ -92,10 +92,6 @@ export class DistanceEntry extends Container {
 
 function hasCounter(item: Item): boolean {
   return item.isOn('hasMovementCounter');
-}
-
-function toMetres(item: Item, amount: number): number {
-  return (amount / unitsPerKilometre(item.getConfig('valueMovementUnit'))) * 1000;
 }
 
 function getWording(item: Item): Wording {

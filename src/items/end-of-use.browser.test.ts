@@ -168,6 +168,14 @@ test('a trip that goes on while its end is chosen is shown as far as it has come
   await until(() => expect(find('.selected')[0]?.textContent).toContain('1.11 km'));
 });
 
+test('a recorded trip costs what is kept of it', () => {
+  const item = makeItem({ hasPricePer: 1, valuePricePerDistance: 5, valuePricePerReceiver: [ANNA] });
+  item.startTracking(52.5, 13.4, 7);
+  item.addTrack({ coords: { latitude: 52.53, longitude: 13.4 }, distanceDelta: 3224 });
+  const [trip] = getItemOptions(item).options;
+  expect(trip).toMatchObject({ value: '3.22 km', price: expect.closeTo(16.1, 6), distanceInMeter: 3224 });
+});
+
 test('a trip that another device records ends, too, when its driver doesn’t keep it', async () => {
   const item = makeItem({ hasLocationUserChange: 1 }, [3, 4]);
   const trip = { userCode: ME, movementCode: 7, status: 10 as const };

@@ -3,6 +3,7 @@ import { type Code, sameCode } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { getTomorrow } from '../core/dates.ts';
+import { toMetres, toUnits } from '../core/distance.ts';
 import { logError } from '../core/log.ts';
 import type { CheckList } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
@@ -68,12 +69,15 @@ export function getItemOptions(
   return { options, checklist: readCheckList(item) };
 }
 
+/** What is paid is the distance that is kept, to a hundredth of its unit. */
 function describeTrip(item: Item, userCode: Code): UseOption {
   const { distance, movementCode } = item.tracking;
-  const price = item.getPriceForDistance(distance, userCode);
+  const unit = item.getConfig('valueMovementUnit');
+  const price = item.getPriceForDistance(toMetres(toUnits(distance / 1000, unit), unit), userCode);
   const key = 'item.tracking.record.stop.message.option.movement';
   return {
     ...price,
+    distanceInMeter: distance,
     id: 'movement',
     group: 'options',
     code: movementCode,
