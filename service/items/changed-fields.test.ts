@@ -61,6 +61,13 @@ const records: OpenEntry[] = [
   ],
 ];
 
+interface Way {
+  isNew?: boolean;
+  /** Afterwards there is no entry: it is deleted, or was before. */
+  isGone?: boolean;
+  insertId?: string;
+}
+
 async function open([, url, write]: OpenEntry) {
   const running = await startService();
   const mia = await TestUser.signUp(running, 'Mia');
@@ -70,12 +77,13 @@ async function open([, url, write]: OpenEntry) {
     ['costs', 'costIntervals', 'bookings', 'movements', 'notes'].flatMap((table) =>
       db.all<Entry>(`SELECT * FROM ${table}`),
     );
-  return async (form: Entry, { isNew, insertId }: { isNew?: boolean; insertId?: string } = {}): Promise<Entry> => {
+  return async (form: Entry, { isNew, isGone, insertId }: Way = {}): Promise<Entry> => {
     const changedFields = isNew ? undefined : Object.keys(form);
     const list = url === 'calendarData' ? changedFields : JSON.stringify(changedFields);
     const params = { ...write(itemCode, { ...form, changedFields: list }, isNew), insertId };
-    expect(await mia.ask(url, params)).toMatchObject({ success: true });
-    expect(read()).toHaveLength(1);
+    const action = isGone && !isNew ? { action: 'delete' } : {};
+    expect(await mia.ask(url, { ...params, ...action })).toMatchObject({ success: true });
+    expect(read()).toHaveLength(isGone ? 0 : 1);
     return read()[0]!;
   };
 }
@@ -118,6 +126,15 @@ test.each<OpenEntry>([
   const [name] = Object.keys(second) as [string];
   const last = await save({ [name]: 'Last' });
   expect(await save(second, { insertId: 'b' }), 'a change that is sent again').toEqual(last);
+});
+
+test.each(records)('%s that another device has deleted comes back only when it is corrected', async (...record) => {
+  const [, , , , correction] = record;
+  const save = await open(record);
+  await save({}, { isNew: true, insertId: 'a' });
+  await save({}, { isGone: true });
+  await save({}, { isNew: true, isGone: true, insertId: 'a' });
+  for (const _ of [1, 2]) expect(await save(correction, { isNew: true, insertId: 'a' })).toMatchObject(correction);
 });
 
 test('a booking that was ended on one device stays ended when its note is changed on another', async () => {

@@ -29,7 +29,12 @@ export function correctCost(
   sent: CostForm,
   pictures: KeptPictures,
 ): SavedCost {
-  if (!hasCost(db, membership.item.itemCode, added)) return { ...added, isArchived: false };
+  if (!hasCost(db, membership.item.itemCode, added)) {
+    // Deleted on another device before it was corrected here, it is entered anew. What was given up here stays gone.
+    const isGivenUp = !added.costsCode && !added.costsIntervalCode;
+    const isNew = !isGivenUp && findExecutions(db, added).length === 0;
+    return isNew ? addCost(db, membership, sent, pictures) : { ...added, isArchived: false };
+  }
   const recurs = Number(sent.interval ?? 0) > 0;
   if (recurs && !added.costsIntervalCode) return letRecur(db, membership, added, sent, pictures);
   const form = { ...sent, pics: isNews(sent, 'pics') ? sent.pics : undefined };

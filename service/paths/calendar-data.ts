@@ -42,12 +42,13 @@ function save(call: UserCall, write: (membership: Membership, form: BookingForm)
     const codes = eachBooking(call, memberItem, (membership, form, index) => {
       forms.push(form);
       const code = known?.codes[index];
-      if (code === undefined) {
+      const news = listNews(form, known?.said[index]);
+      if (code !== undefined && news?.length === 0) return code;
+      // It is new, or was deleted on another device before its user has corrected it here.
+      if (code === undefined || !hasBooking(db, membership.item.itemCode, code)) {
         refuseLocked(membership);
         return write(membership, form);
       }
-      const news = listNews(form, known?.said[index]);
-      if (news?.length === 0 || !hasBooking(db, membership.item.itemCode, code)) return code;
       const changed = { ...withNews(form, news), changeMode: undefined };
       return changeBooking(db, membership, code, changed, clockOf(call));
     });

@@ -83,8 +83,8 @@ function write(call: UserCall, form: CostForm, kept: KeptPictures): boolean {
     const known = findAddition(db, user.userCode, insertId);
     if (form.action === 'delete') {
       remove(db, membership, form, known);
-      // When the request that adds it is still under way, it comes too late from now on.
-      if (!known) rememberAddition(db, user.userCode, insertId, [0, 0]);
+      // When a request that adds it is still under way, it comes too late from now on.
+      if (!readCode(form)) rememberAddition(db, user.userCode, insertId, [0, 0]);
       return false;
     }
     const said = describe(db, form);

@@ -37,11 +37,11 @@ function save(call: UserCall, movementCode?: number): MovementAnswer {
   const said = { ...form, ...(reading === undefined ? { distance } : { reading }) };
   saveOnce(db, user.userCode, params.value('insertId'), said, ({ changedFields }, known) => {
     refuseLocked(membership);
-    // It was deleted since.
-    if (known !== undefined && !getMovement(db, membership.item.itemCode, known)) return known;
-    const isRead = known === undefined || (readChangedFields({ changedFields })?.includes('reading') ?? true);
+    const isThere = known !== undefined && getMovement(db, membership.item.itemCode, known) !== undefined;
+    const isRead = !isThere || (readChangedFields({ changedFields })?.includes('reading') ?? true);
     const news = { ...form, distance, reading: isRead ? reading : undefined, changedFields };
-    const code = known ?? movementCode;
+    const code = isThere ? known : movementCode;
+    // It is new, or was deleted on another device before its user has corrected it here.
     if (code === undefined) return addMovement(db, membership, news);
     changeMovement(db, membership, code, news);
     return code;

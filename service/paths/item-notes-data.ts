@@ -34,9 +34,9 @@ function save(call: UserCall, noteCode?: number): NoteAnswer {
   const membership = memberItem(db, params.number('itemCode'), user);
   const firstId = saveOnce(db, user.userCode, params.value('insertId'), readForm(call), (form, known) => {
     refuseLocked(membership);
-    // It was deleted since.
-    if (known !== undefined && !getNote(db, membership.item.itemCode, known)) return known;
-    const code = known ?? noteCode;
+    const isThere = known !== undefined && getNote(db, membership.item.itemCode, known) !== undefined;
+    const code = isThere ? known : noteCode;
+    // It is new, or was deleted on another device before its user has corrected it here.
     if (code === undefined) return addNote(db, membership, form);
     changeNote(db, membership, code, form);
     return code;

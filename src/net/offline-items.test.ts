@@ -112,6 +112,14 @@ describe('after a start', () => {
     vi.runOnlyPendingTimers();
     expect(sent, 'what was refused waits for the next start').toEqual([]);
   });
+
+  it('what waits goes out later when the line was still bad', () => {
+    add();
+    vi.clearAllTimers();
+    App.fireEvent('initializeServerDone', false, 'resume');
+    vi.advanceTimersByTime(60_000);
+    expect(sent).toHaveLength(1);
+  });
 });
 
 it('what the service refuses is told once, or whenever it is sent by hand, and can be given up', () => {

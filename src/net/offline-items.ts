@@ -102,7 +102,12 @@ class OfflineItemsStore extends Store<OfflineItemsModel> {
   /** Sends what waits, unless a developer wants to do it himself. */
   checkItems(success = true): void {
     const { hasConnection, pausing, appStatus } = App.config;
-    if (!success || !hasConnection || pausing || appStatus < 2 || getStartOptions().dev) return;
+    if (!hasConnection || pausing || appStatus < 2 || getStartOptions().dev) return;
+    // The line is still bad, and whoever keeps the page open neither starts nor resumes it again.
+    if (!success) {
+      this.syncSoon(RETRY_PAUSE);
+      return;
+    }
     if (lookup('TreeStore').syncedAt) this.cleanUpStore();
     this.loadItems();
     if (this.getCount() > 0) this.syncItems();
