@@ -138,6 +138,20 @@ test('of a promotion that is open on two devices, each saves only what was chang
   });
 });
 
+test('a promotion that is sent again leaves alone what another device has changed since', async () => {
+  const { mia } = await gather();
+  const { promoCode } = await save(mia, {}, 'new');
+  const read = async () => (await list(mia)).map(({ TITLE, LOCATION }) => [TITLE, LOCATION]);
+  const change = { promoCode, title: 'Sailing school', changedFields: ['title'] };
+  await save(mia, change, 'change');
+  await save(mia, { promoCode, title: 'Cancelled', changedFields: ['title'] }, 'elsewhere');
+  await save(mia, change, 'change');
+  await save(mia, {}, 'new');
+  expect(await read()).toEqual([['Cancelled', '47.4,8.5']]);
+  await save(mia, { positionLat: 47.5, changedFields: ['positionLat'] }, 'new');
+  expect(await read()).toEqual([['Cancelled', '47.5,8.5']]);
+});
+
 test('a picture belongs to one promotion: nobody else takes it, and with it the right to delete it', async () => {
   const { mia, ben } = await gather();
   const picture = await sharp({ create: { width: 8, height: 6, channels: 3, background: 'red' } })

@@ -74,9 +74,12 @@ export async function savePromotion(
   const form = data as PromotionForm;
   const reference = await keepPicture(pictures, form);
   return db.transaction(() => {
-    const promoCode = saveOnce(db, user.userCode, insertId, form, (_, code = Number(form.promoCode)) => {
+    // A new one says all of itself, whatever its user has typed.
+    const changedFields = Number(form.promoCode) === NEW ? undefined : form.changedFields;
+    const said = { ...toFields(form), picture: form.picture, changedFields };
+    const promoCode = saveOnce(db, user.userCode, insertId, said, (sent, code = Number(form.promoCode)) => {
       if (code === NEW) return add(db, user, form, reference);
-      changePromotion(db, user, code, form, reference);
+      changePromotion(db, user, code, { ...form, changedFields: sent.changedFields }, reference);
       return code;
     });
     return { promoCode, status: getPromotion(db, promoCode).status };
@@ -124,9 +127,7 @@ function changePromotion(db: Database, user: User, code: number, form: Promotion
   refuseTaken(db, picture, code);
   const stored = fieldsOf(promotion);
   const { changedFields } = form;
-  // The second try of a new one says all of it anew: a field may have its first value again.
-  const kept = Number(form.promoCode) === NEW ? { status: stored.status } : stored;
-  const fields = withStored<Fields & Pick<PromotionForm, 'changedFields'>>({ ...toFields(form), changedFields }, kept);
+  const fields = withStored({ ...toFields(form), changedFields }, stored);
   const content: Content = { ...readContent(fields, isSuperUser, stored), reference };
   const status = readChoice(fields.status, STATUS);
   const mustWait = !isSuperUser && isChanged<Content>(promotion, content);

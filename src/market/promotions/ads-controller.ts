@@ -40,7 +40,7 @@ interface SaveOptions {
   data: PromotionDetailsModel;
   /** Where the pictures of the form are on their way. */
   uploads: TemporaryUploads;
-  /** The same until the promotion is saved: it isn't added twice. */
+  /** The same until the promotion is saved: what is sent again isn't carried out twice. */
   insertId: string;
   /** The form that waits for the answer. */
   view: { readonly isLeft: boolean };
@@ -89,7 +89,7 @@ class AdsController {
       status: data.status,
       changedFields: data.changedFields,
     };
-    const params = { action: 'save', data: JSON.stringify(promotion), insertId: record.isNew() ? insertId : undefined };
+    const params = { action: 'save', data: JSON.stringify(promotion), insertId };
     const callbackFunction = (answer: ClientAnswer): void => this.onSaved(answer, options);
     dispatch({
       controller: 'controllerApp',

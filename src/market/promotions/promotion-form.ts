@@ -289,6 +289,8 @@ export class ViewPromotion extends Panel {
         if (isToReview && !this.viewConfig.superUser) {
           alert({ title: text('promo.list.status.2'), msg: text('promo.add.saved.text') });
         }
+        // The form stays open, and what is changed from now on is another change.
+        if (success) this.viewConfig.insertId = createInsertId();
         if (this.isDestroyed) return;
         this.setSaving(false);
         this.showState();
