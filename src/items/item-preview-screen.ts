@@ -155,7 +155,7 @@ export class PanelItemPreview extends RemovableItemScreen {
     const row = this.createRow('itemUsers', 'item.button.user', 'Button_3.png', () => this.showMembers());
     const count = (): unknown => row.setNewsIndicator(this.getItem().getUserBadges());
     count();
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemUserChanged', count);
+    row.listenTo(lookup('TreeStore'), 'AppStoreItemUserChanged', count);
     return row;
   }
 
