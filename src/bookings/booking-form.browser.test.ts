@@ -90,6 +90,7 @@ describe('while the form is open', () => {
   let items: Item[];
   let form: FormShare;
   let tell: (items: readonly Item[]) => void;
+  let tellRemoved: (item: Item) => void;
   let tellLeft: (changes: readonly { item: Item; userCode: number }[]) => void;
 
   function open(settings: Record<string, number>[], known: object = {}): void {
@@ -100,6 +101,7 @@ describe('while the form is open', () => {
     });
     const addListener = (event: string, listener: never): (() => void) => {
       if (event === 'AppStoreItemChanged') tell = listener;
+      if (event === 'AppStoreItemRemoved') tellRemoved = listener;
       if (event === 'AppStoreItemUserRemoved') tellLeft = listener;
       return () => {};
     };
@@ -171,6 +173,16 @@ describe('while the form is open', () => {
   test('of several items, those that are booked by whole days say how long they are taken', () => {
     open([{}, { isBooking24h: 1 }]);
     expect(readPrice()).toEqual(['Duration: 1 day, 2 hours', 'Flat: 2 days']);
+  });
+
+  test('of several items one is gone: the others can still be booked', () => {
+    const saveBooking = vi.fn();
+    registerFake('controllerCalendarForm', { saveBooking });
+    open([{}, {}]);
+    tellRemoved(items.pop()!);
+    expect(form.el.querySelector('.titleBarTop')?.textContent).toBe('Boat');
+    form.onSaveAction();
+    expect(saveBooking.mock.lastCall?.[0].params.itemCode).toEqual([5]);
   });
 
   test.each([

@@ -21,10 +21,12 @@ import { readAnew, ShownZone } from '../core/time-zones.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type BookingData, type ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
+import { tellRemoved } from '../net/removed-items.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import type { TextAreaField } from '../toolkit/text-area.ts';
+import type { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { SaveBookingOptions } from './booking-controller.ts';
 import { copyForForm, followItem, followStored, sumHours, sumLengths } from './booking-copies.ts';
 import { endBooking } from './end-booking.ts';
@@ -70,6 +72,7 @@ export class FormShare extends RecordForm {
   /** The one that the times are shown in. */
   private readonly zone = new ShownZone();
 
+  private titleBar!: Toolbar;
   private endButton!: Button;
   private deleteButton!: Button;
   private fields!: FieldSet;
@@ -122,8 +125,25 @@ export class FormShare extends RecordForm {
     this.listenTo(lookup('TreeStore'), 'AppStoreItemUserRemoved', (changes) => {
       for (const { item, userCode } of changes) if (this.bookedItems.includes(item)) this.onMemberLeft(userCode);
     });
-    this.addTitleBar(text(this.getTitle()));
+    this.titleBar = this.addTitleBar(text(this.getTitle()));
     sendEventTracking({ page: 'shareForm' });
+  }
+
+  protected override isAbout(item: Pick<Item, 'itemCode'>): boolean {
+    const { itemObject } = this.viewConfig as unknown as FormConfig;
+    if (!Array.isArray(itemObject)) return super.isAbout(item);
+    return itemObject.some((itemCode) => sameCode(itemCode, item.itemCode));
+  }
+
+  /** The others can still be booked. */
+  protected override onItemRemoved(item: Item): void {
+    if (this.bookedItems.length === 0 || !this.hasManyItems) {
+      super.onItemRemoved(item);
+      return;
+    }
+    tellRemoved(item);
+    this.titleBar.setTitle({ top: this.getItemName(), bottom: text(this.getTitle()) });
+    this.onItemChanged();
   }
 
   /** What was typed is still there when the way back leads here again. */
@@ -177,6 +197,7 @@ export class FormShare extends RecordForm {
   protected override getItemName(): string {
     if (!this.hasManyItems) return super.getItemName();
     const names = this.bookedItems.map(({ name }) => name);
+    if (names.length === 1) return names[0] as string;
     // Long names are cut, their number isn't.
     return writeLabel(text('items.count.multi', [names.length]), names.join(', '));
   }
@@ -441,8 +462,8 @@ export class FormShare extends RecordForm {
   }
 
   private send(params: SaveBookingOptions['params'], button: Button): void {
-    const { itemObject } = this.viewConfig as unknown as FormConfig;
-    const itemCode = Array.isArray(itemObject) ? itemObject : itemObject.itemCode;
+    const codes = this.bookedItems.flatMap((item) => item.itemCode ?? []);
+    const itemCode = this.hasManyItems ? codes : codes[0];
     if (!this.isLeft) this.setSaving(true, button);
     dispatch({
       controller: 'controllerCalendarForm',
