@@ -9,6 +9,7 @@ import { Item } from '../model/item.ts';
 import { Messages } from '../model/messages.ts';
 import { MessagesList } from '../model/messages-list.ts';
 import { User } from '../model/user.ts';
+import { tellRemoved } from '../net/removed-items.ts';
 import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { ViewMessages } from './message-board.ts';
 
@@ -224,6 +225,22 @@ test.each([
   board.afterSubmitMessage({ success: false }, key);
   expect(client.messages).toEqual([{ title, text: expect.stringMatching(words) }]);
   expect(showMessages.mock.lastCall![0].messages).toMatchObject({ buttonConfig: [] });
+});
+
+test('what somebody was writing when he was removed from the item is quoted', () => {
+  const content = createChat(0, 3);
+  let tell = (_item: Item): void => {};
+  const addListener = (event: string, listener: typeof tell): (() => void) => {
+    if (event === 'AppStoreItemRemoved') tell = listener;
+    return () => {};
+  };
+  registerFake('TreeStore', { ...lookup('TreeStore'), addListener: addListener as never });
+  showScreen(ViewMessages, { content, chatable: true });
+  registerFake('controllerApp', { itemRemoved: ({ item, written }) => tellRemoved(item, written) });
+  type('Message', 'Still <there>? ');
+  tell(new Item({ itemCode: 10, name: 'Van' }));
+  const text = expect.stringMatching(/^<p>Van has been.*<p><q>Still &lt;there&gt;\?<\/q>/);
+  expect(client.messages).toEqual([{ title: 'Item removed', text }]);
 });
 
 test('words whose answer was lost, but which have arrived, don’t go back into the field', async () => {

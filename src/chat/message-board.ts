@@ -215,7 +215,7 @@ export class ViewMessages extends Panel {
     });
     this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
       if (this.messagesObject.itemCode && sameCode(item.itemCode, this.messagesObject.itemCode)) {
-        lookup('controllerApp').itemRemoved({ item });
+        lookup('controllerApp').itemRemoved({ item, written: this.messagesObject.tempMessage?.trim() });
       }
     });
     this.listenTo(tree, 'AppStoreUserChanged', ({ userCode }) => this.renderUser(userCode));

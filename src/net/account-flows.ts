@@ -121,15 +121,17 @@ export interface RemovedItem {
   item: { name: string; admin: number };
   selfDeleting?: boolean;
   silent?: boolean;
+  /** What the user was writing on the screen. */
+  written?: string;
 }
 
 /** Leads from the screens of an item that is gone to the home list. */
-export function itemRemoved({ item, selfDeleting, silent }: RemovedItem): void {
+export function itemRemoved({ item, selfDeleting, silent, written }: RemovedItem): void {
   setActiveItemCode();
   lookup('StoreViewHistory').clearHistory();
   lookup('controllerViews').closeFloating();
   openView('panelItems', {}, { data: lookup('TreeStore').getItems(), anim: slideRight, history: false });
-  if (!silent && !selfDeleting && item.admin !== 1) tellRemoved(item);
+  if (!silent && !selfDeleting && item.admin !== 1) tellRemoved(item, written);
 }
 
 /** A banned member can't come back. */

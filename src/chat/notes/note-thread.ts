@@ -56,7 +56,8 @@ export class NoteThread extends ViewMessages {
     }
     this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
       if (!sameCode(item.itemCode, this.getItemCode())) return;
-      dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
+      const written = this.messagesObject.tempMessage?.trim();
+      dispatch({ controller: 'controllerApp', action: 'itemRemoved', item, written });
     });
   }
 
