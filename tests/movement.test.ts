@@ -31,6 +31,8 @@ test('a trip counts for all who shared it, moves the counter on, and only its dr
   const sheet = mia.locator('.x-sheet');
   await sheet.getByText('Anna Berger').click();
   await sheet.getByRole('button', { name: 'Done' }).click();
+  // Nobody types behind an open sheet.
+  await sheet.waitFor({ state: 'hidden' });
   await mia.getByPlaceholder('Note').fill(BILL);
   await mia.getByRole('button', { name: 'Create' }).click();
   await mia.getByText('Meter reading: 85,670.50').waitFor();
