@@ -8,7 +8,7 @@ import { PermissionHelper } from '../../core/permissions.ts';
 import { text } from '../../core/texts.ts';
 import { dropLostTrips } from './lost-trips.ts';
 import { readStoredRun, removeStoredRun } from './stored-run.ts';
-import { findItem } from './track.ts';
+import { findItem, findTravelling } from './track.ts';
 import { endTrips } from './trip-end.ts';
 import { unlessLocked } from './trip-lock.ts';
 import type { TripRecorder } from './trip-recorder.ts';
@@ -49,6 +49,7 @@ function giveUp(recorder: TripRecorder): void {
   }
   restore(recorder);
   const end = (): void => endTrips(recorder, recorder.getRunning());
+  for (const track of recorder.getRunning()) findTravelling(track)?.beforeStopTracking();
   // What has ended meanwhile stays as it is, and the user reads that it has.
   if (recorder.isNeeded) recorder.submitTracks(recorder.getRunning(), end);
   else end();
