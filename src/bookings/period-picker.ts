@@ -66,11 +66,11 @@ const HINT = 'periodPicker';
 /** Chooses when something begins and ends, next to what is booked already. */
 export class CalendarTimePicker extends Sheet {
   declare readonly Events: PeriodPickerEvents;
+  static override showRendered = true;
   override cls = 'kv-kind-booking periodSheet';
   override bodyCls = 'x-sheet-body periodPicker';
   /** Only on the smallest pages: otherwise everything fits. */
   override scroll = 'vertical' as const;
-  override showViewRendered = true;
   override tabletWidth = 500;
   override tabletHeight = 600;
   declare viewConfig: PeriodPickerConfig;

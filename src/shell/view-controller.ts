@@ -63,6 +63,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
   }
 
   private present(request: ViewRequest, view: ScreenClass): void {
+    const start = performance.now();
     if (view.popUp) {
       if (this.showPopUpView(request)) this.activePopUp = request;
       return;
@@ -75,7 +76,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
     try {
       const screen = this.getView(request, view);
       this.initView(request);
-      this.showViewInternal(request, screen);
+      this.showViewInternal(request, screen, start);
     } catch (error) {
       this.endWait(request);
       const isShown = request.viewObject && lookup('viewport').getActiveView() === request.viewObject;
@@ -130,13 +131,13 @@ export class ViewController extends Observable<ViewControllerEvents> {
 
   // ----------------------------------------------------------------------------------------- showing screens
 
-  private showViewInternal(request: ViewRequest, screen: PanelLifecycle): void {
+  private showViewInternal(request: ViewRequest, screen: PanelLifecycle, start: number): void {
     if (request.abortDisplayedMessages !== false) dispatch({ controller: 'controllerInstructions', action: 'abort' });
     const { onShow, onViewReady } = request;
     if (onShow) screen.addListener('beforeactivate', () => onShow(screen), { single: true });
     if (onViewReady) screen.addListener('onViewReady', () => onViewReady(screen), { single: true });
     if (screen.isSheet) {
-      this.showSheet(request, screen as Sheet);
+      this.showSheet(request, screen as Sheet, start);
       return;
     }
     this.dropPendingSheet();
@@ -270,9 +271,11 @@ export class ViewController extends Observable<ViewControllerEvents> {
     this.pendingSheet = undefined;
   }
 
-  private showSheet(request: ViewRequest, sheet: Sheet): void {
+  /** What a sheet is built with before it is shown takes none of the user's time: he would wait anyway. */
+  private showSheet(request: ViewRequest, sheet: Sheet, start: number): void {
     this.dropPendingSheet(sheet);
     sheet.addListener('activated', () => this.onPanelActivated(request, sheet), { single: true });
+    const delay = start + SHEET_DELAY - performance.now();
     const timer = setTimeout(() => {
       this.pendingSheet = undefined;
       this.openSheets.push(request);
@@ -282,7 +285,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
       sheet.addListener('hide', close, { single: true });
       sheet.addListener('destroy', close, { single: true });
       sheet.show();
-    }, SHEET_DELAY);
+    }, delay);
     this.pendingSheet = { request, cancel: () => clearTimeout(timer) };
   }
 

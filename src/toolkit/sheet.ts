@@ -47,6 +47,7 @@ export class Sheet extends BaseSheet {
 
   /** A sheet without its content could not even be closed. */
   private buildContent(): void {
+    if (this.componentContentInitialized) return;
     try {
       this.initComponentContent();
     } catch (error) {
