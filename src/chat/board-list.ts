@@ -1,4 +1,5 @@
 import type { Component } from '../base/component.ts';
+import type { ActiveElement, RowPlace } from '../base/panel-lifecycle.ts';
 import { StillMap } from '../components/map/still-map.ts';
 import type { UserChatModel } from '../model/list-records.ts';
 import { Position } from '../model/location.ts';
@@ -58,10 +59,28 @@ export class BoardList extends List<UserChatModel> {
     }
   }
 
+  /** The first one that can be seen. The line above what is new is none. */
+  getFirstMessage(): UserChatModel | undefined {
+    return this.shown.slice(this.getFirstVisible()).find(({ data }) => data.chatCode);
+  }
+
+  getRowPlace(record: UserChatModel): RowPlace {
+    const index = this.getPlace(record);
+    return { index, top: this.getRowTop(index) };
+  }
+
+  /** What is above a message may be other rows by now: the line above what was new has gone. */
+  override returnTo(element: ActiveElement): number {
+    const { activeId, firstRow } = element;
+    const record = activeId ? this.store.findRow(activeId) : undefined;
+    const place = record && firstRow && { ...firstRow, index: this.getPlace(record) };
+    return super.returnTo(place ? { ...element, firstRow: place } : element);
+  }
+
   /** Loads rows that come above the others. What is in view stays there. */
   addAbove(load: () => void): void {
     const { scroller } = this;
-    const row = this.shown.slice(this.getFirstVisible()).find(({ data }) => data.chatCode);
+    const row = this.getFirstMessage();
     const before = row && this.getBottom(row);
     load();
     const same = row && this.store.findRow(row.data.chatCode);

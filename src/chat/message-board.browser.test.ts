@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
+import { registerView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
@@ -10,6 +11,7 @@ import { Messages } from '../model/messages.ts';
 import { MessagesList } from '../model/messages-list.ts';
 import { User } from '../model/user.ts';
 import { tellRemoved } from '../net/removed-items.ts';
+import { Panel } from '../toolkit/panel.ts';
 import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { ViewMessages } from './message-board.ts';
 
@@ -59,6 +61,20 @@ test('a client that was open for days shows the newest messages, and older ones 
   const again = showScreen(ViewMessages, board.viewConfig);
   again.restoreActiveElement();
   expect(topOf(again, 'No. 2951.')).toBeCloseTo(left, 0);
+});
+
+test('back from somebody’s profile his message stands where it was, without the line above what was new', async () => {
+  registerView('panelSearchUserProfile', Panel as never);
+  const content = createChat(5, 100);
+  const board = showScreen(ViewMessages, { content });
+  const left = topOf(board, 'No. 97.');
+  board.list.getNode(board.list.store.findRow(97)!)!.querySelector<HTMLElement>('[name=user]')!.click();
+  await until(() => expect(client.shown).toHaveLength(1));
+  content.badges = 0;
+  const again = showScreen(ViewMessages, board.viewConfig);
+  again.restoreActiveElement();
+  expect(again.el.querySelector('.unreadMessagesItem')).toBeNull();
+  expect(topOf(again, 'No. 97.')).toBeCloseTo(left, 0);
 });
 
 test('when all that the client has doesn’t fill the screen, the service is asked for more', () => {

@@ -486,14 +486,14 @@ export class ViewMessages extends Panel {
     if (!record || !name) return;
     const { object, fromUserCode, chatCode } = record.data;
     if (name === 'failed') this.sending.offerToSendAgain(chatCode);
-    else if (name === 'user') this.showProfile(fromUserCode);
+    else if (name === 'user') this.showProfile(fromUserCode, record);
     else if (name === 'picture') showPhoto(readChatPicture(object as string).image);
-    else this.onChatObjectCall(object);
+    else this.onChatObjectCall(object, record);
   }
 
-  private onChatObjectCall(object: unknown): void {
+  private onChatObjectCall(object: unknown, record: UserChatModel): void {
     // The map lies over the conversation, which stays.
-    if (getKind(object) !== 'itemLocation') this.rememberPlace();
+    if (getKind(object) !== 'itemLocation') this.rememberPlace(record);
     openCard(object, this.getItem(), this.getHistory());
   }
 
@@ -513,14 +513,17 @@ export class ViewMessages extends Panel {
     openView('panelItem', { itemObject });
   }
 
-  private showProfile(userObject: Code): void {
+  private showProfile(userObject: Code, record?: UserChatModel): void {
     if (!hasView('panelSearchUserProfile')) return;
-    this.rememberPlace();
+    this.rememberPlace(record);
     showProfile(userObject);
   }
 
-  private rememberPlace(): void {
-    this.setActiveElement(null, '', this.list?.scroller);
+  /** The message that was tapped, else the first that can be seen, will stand where it is now. */
+  private rememberPlace(record = this.list?.getFirstMessage()): void {
+    this.setActiveElement(record?.data.chatCode ?? null, '', this.list?.scroller);
+    const { activeElement } = this.viewConfig;
+    if (record && activeElement) activeElement.firstRow = this.list.getRowPlace(record);
   }
 
   // ------------------------------------------------------------------------------------------------------- the bars
