@@ -6,11 +6,11 @@ import { Position } from '../model/location.ts';
 import { List } from '../toolkit/list.ts';
 import type { BoardStore } from './board-store.ts';
 
-/** The rows of a conversation. They differ so much in height that all of them are drawn, unless they are very many. */
+/** The rows of a conversation. */
 export class BoardList extends List<UserChatModel> {
   declare store: BoardStore;
-  override drawAllUpTo = 200;
   private readonly maps = new Set<Component>();
+  private isGrowing = false;
   /** Where the list stood while it had this height. */
   private place = { top: 0, height: 0 };
 
@@ -82,12 +82,29 @@ export class BoardList extends List<UserChatModel> {
     const { scroller } = this;
     const row = this.getFirstMessage();
     const before = row && this.getBottom(row);
-    load();
+    this.isGrowing = true;
+    try {
+      load();
+    } finally {
+      this.isGrowing = false;
+    }
     const same = row && this.store.findRow(row.data.chatCode);
-    const after = same && this.getBottom(same);
-    if (before === undefined || after === undefined) return;
-    scroller.updateBoundary();
-    scroller.setOffset({ x: 0, y: scroller.offset.y - after + before });
+    if (before === undefined || !same) {
+      this.showRows();
+      return;
+    }
+    // The rows around it are drawn only there, and are higher or lower than expected.
+    for (let step = 0; step < 2; step++) {
+      const distance = (this.getBottom(same) ?? before) - before;
+      scroller.updateBoundary();
+      scroller.setOffset({ x: 0, y: scroller.offset.y - distance });
+      this.showRows();
+    }
+  }
+
+  /** While rows come above the others, those at the old position aren't the ones that will be seen. */
+  protected override showRows(): void {
+    if (!this.isGrowing) super.showRows();
   }
 
   /** From the upper edge of what can be seen. */

@@ -41,26 +41,32 @@ const topOf = (board: ViewMessages, start: string): number => {
   const row = rowsOf(board).find(({ textContent }) => textContent?.startsWith(start));
   return row ? row.getBoundingClientRect().top - board.list.el.getBoundingClientRect().top : Number.NaN;
 };
+const firstSeen = (board: ViewMessages): string =>
+  rowsOf(board).find((row) => row.getBoundingClientRect().top > 0)?.textContent ?? '';
 
 test('a client that was open for days shows the newest messages, and older ones when somebody scrolls up', () => {
   const content = createChat();
   const board = showScreen(ViewMessages, { content });
-  expect(rowsOf(board)).toHaveLength(50);
+  expect(board.list.store.getCount()).toBe(50);
   const { scroller } = board.list;
-  scroller.scrollTo({ y: 20 });
-  const before = topOf(board, 'No. 2951.');
-  scroller.scrollTo({ y: 0 });
-  expect(rowsOf(board)).toHaveLength(100);
-  expect(Math.abs(topOf(board, 'No. 2951.') - before - 20)).toBeLessThan(10);
+  while (board.list.store.getCount() < 200) {
+    const seen = firstSeen(board);
+    const top = topOf(board, seen);
+    const { y } = scroller.getOffset();
+    const step = Math.min(200, y);
+    scroller.scrollTo({ y: y - step });
+    expect(Math.abs(topOf(board, seen) - top - step)).toBeLessThan(10);
+  }
   // The service is asked only for what the client doesn't have.
   expect(client.requests).toEqual([]);
 
   // Somebody who comes back from a profile reads on where he was.
-  const left = topOf(board, 'No. 2951.');
+  const seen = firstSeen(board);
+  const left = topOf(board, seen);
   board.setActiveElement(null, '', scroller);
   const again = showScreen(ViewMessages, board.viewConfig);
   again.restoreActiveElement();
-  expect(topOf(again, 'No. 2951.')).toBeCloseTo(left, 0);
+  expect(topOf(again, seen)).toBeCloseTo(left, 0);
 });
 
 test('back from somebody’s profile his message stands where it was, without the line above what was new', async () => {
