@@ -2,8 +2,9 @@ import { parse } from 'node:querystring';
 import { Readable } from 'node:stream';
 import formbody from '@fastify/formbody';
 import multipart from '@fastify/multipart';
-import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { Refused } from './calls.ts';
+import { enter } from './fair-share.ts';
 import { byToken } from './identity.ts';
 import { Params } from './params.ts';
 import { findSession, type Login, SESSION } from './sessions.ts';
@@ -43,10 +44,10 @@ export async function readForms(app: FastifyInstance): Promise<void> {
   await app.register(multipart, { limits });
   app.decorate('uploads', new Map());
   app.addHook('onSend', async (request) => void app.uploads.delete(request));
-  app.addHook('preParsing', async (request, _, payload) => {
+  app.addHook('preParsing', async (request, reply, payload) => {
     // What comes in parts is read part by part.
     const isWhole = /^(?!multipart\/)/i.test(request.headers['content-type'] ?? 'multipart/');
-    return isWhole && !hasLogIn(request) ? Readable.from(readStranger(request, payload)) : payload;
+    return isWhole ? Readable.from(readWhole(request, reply, payload)) : payload;
   });
 }
 
@@ -61,16 +62,25 @@ function readFields(form: string): Fields {
   return fields;
 }
 
-/** A long form goes on only when its beginning says who sends it. Whoever is refused is heard out: then he reads why. */
-async function* readStranger(request: FastifyRequest, payload: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+/**
+ * A long form goes on only when it's known who sends it, by its beginning at the latest, and when he has few others under
+ * way. Whoever is refused is heard out: then he reads why.
+ */
+async function* readWhole(
+  request: FastifyRequest,
+  reply: FastifyReply,
+  payload: AsyncIterable<Buffer>,
+): AsyncGenerator<Buffer> {
   const { longestOfStrangers = LONGEST_OF_STRANGERS } = request.routeOptions.config;
   let [beginning, length, isRefused, isKnown] = ['', 0, false, false];
   for await (const chunk of payload) {
     length += chunk.length;
     if (!isKnown && !isRefused) {
       beginning += chunk.toString('latin1');
-      isKnown = length > longestOfStrangers && hasLogIn(request, parse(beginning));
+      const login = length > longestOfStrangers ? findLogIn(request, parse(beginning)) : undefined;
+      isKnown = login !== undefined;
       isRefused = length > longestOfStrangers && !isKnown;
+      if (login) await enter(login.userCode, reply.raw);
     }
     if (!isRefused) yield chunk;
   }
@@ -114,13 +124,9 @@ function refuseUpload(request: FastifyRequest, fields: Fields): Error | undefine
 }
 
 /** Known by the session or, without one, by the log-in that the fields name. */
-function findLogIn({ cookies, server: { service } }: FastifyRequest, fields?: unknown): Login | undefined {
+export function findLogIn({ cookies, server: { service } }: FastifyRequest, fields?: unknown): Login | undefined {
   const login = findSession(service.db, cookies[SESSION]);
   return login ?? (fields === undefined ? undefined : byToken({ params: new Params(fields), service })?.login);
-}
-
-function hasLogIn(request: FastifyRequest, fields?: unknown): boolean {
-  return findLogIn(request, fields) !== undefined;
 }
 
 /** Whose log-in has ended hears of that, as with any other request. */

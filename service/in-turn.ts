@@ -2,6 +2,10 @@
 export class InTurn {
   private readonly last = new Map<string, Promise<unknown>>();
 
+  isBusy(subject: string): boolean {
+    return this.last.has(subject);
+  }
+
   async run<T>(subject: string, task: () => Promise<T>): Promise<T> {
     const before = this.last.get(subject) ?? Promise.resolve();
     const running = before.then(task, task);

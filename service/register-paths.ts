@@ -1,14 +1,12 @@
 /// <reference types="vite/client" />
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import type { Call } from './calls.ts';
-import { readParts } from './forms.ts';
-import { InTurn } from './in-turn.ts';
+import { enter, letOthersIn } from './fair-share.ts';
+import { findLogIn, readParts } from './forms.ts';
 import { sendAnswer } from './packed-answers.ts';
 import { Params } from './params.ts';
 import type { Path } from './path.ts';
 import type { Service } from './service.ts';
-import { findSession, SESSION } from './sessions.ts';
 import { acceptedTags } from './texts.ts';
 import { keepUp } from './upkeep.ts';
 
@@ -29,20 +27,14 @@ export function registerPaths(app: FastifyInstance, service: Service, paths = Ob
       },
       handler: async (request, reply) => {
         const call = await readCall(service, request, reply);
-        await letOthersIn(request);
+        const login = findLogIn(request, call.params.toJSON());
+        if (login) await enter(login.userCode, reply.raw);
+        await letOthersIn(String(login?.userCode ?? request.ip));
         keepUp(service);
         return sendAnswer(call.http, await answer(call));
       },
     });
   }
-}
-
-const turns = new InTurn();
-
-/** Whoever sends many requests at once doesn't have them answered in one go: those of others come in between. */
-function letOthersIn({ cookies, ip, server: { service } }: FastifyRequest): Promise<void> {
-  const { userCode } = findSession(service.db, cookies[SESSION]) ?? {};
-  return turns.run(String(userCode ?? ip), () => nextTurn());
 }
 
 async function readCall(service: Service, request: FastifyRequest, reply: FastifyReply): Promise<Call> {
