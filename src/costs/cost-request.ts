@@ -38,7 +38,9 @@ export function toSaveRequest(
     pics: JSON.stringify(pictures),
     serverTimeDiff: App.config.serverTimeDiff,
     interval: action === 'insert' || data.costsIntervalCode ? data.interval : undefined,
-    ...(action === 'insert' ? {} : { ...getCode(data), changedFields: JSON.stringify(changedFields) }),
+    ...(action === 'insert' ? {} : getCode(data)),
+    // A new cost that waits may be changed in two pages, too.
+    ...(cost.isNew() && !data.offlineId ? {} : { changedFields: JSON.stringify(changedFields) }),
   };
 }
 

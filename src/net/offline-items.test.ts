@@ -194,6 +194,13 @@ it('an entry that is open in a form is never taken for another one, whatever ano
   expect(offlineQueue.getAll()[1]?.insertId).toBe(form.insertId);
 });
 
+it('of an entry that is open in two pages, each saves only what was changed there', () => {
+  const form = find(add({ info: 'Ferry' }));
+  new OfflineQueue().put({ ...form, value: 88, changedFields: '["value"]' });
+  store().addCostItem({ item: { ...form, info: 'Ferry and back', changedFields: '["info"]' } });
+  expect(queued()).toEqual([['insert', 'Ferry and back', 88]]);
+});
+
 it('what the service never heard of is deleted without a trace', () => {
   const ids = [add(), add({ info: 'Tolls' })];
   expect(store().removeCostItem({ offlineId: ids[0]! })).toBe(true);

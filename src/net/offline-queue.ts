@@ -3,6 +3,7 @@ import { Observable } from '../base/observable.ts';
 import { App } from '../core/app.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
+import { COST_FIELDS } from '../model/cost.ts';
 
 const KEY = 'vexa.com.app.offlineItems';
 
@@ -27,7 +28,7 @@ export interface QueuedEntry {
   bookings?: 0 | 1;
   timezone?: string;
   pics?: string;
-  /** JSON, of a changed cost: what the user has changed. Without it all is taken as it stands here. */
+  /** JSON: what the user has changed since he opened the cost. Without it all is taken as it stands here. */
   changedFields?: string;
   serverTimeDiff?: number;
   userCode: Code;
@@ -87,6 +88,7 @@ export class OfflineQueue extends Observable<QueueEvents> {
       const isSent = entry.isSent || (former ? former.isSent : entry.offlineId !== undefined);
       const kept = {
         ...entry,
+        ...(former && pickUnchanged(former, changedFields)),
         insertId,
         isSent,
         changedFields: former ? joinLists(former.changedFields, changedFields) : changedFields,
@@ -157,6 +159,17 @@ export function isSameEntry(first: QueuedEntry, second: QueuedEntry): boolean {
 function getNextId(queue: StoredQueue): number {
   const ids = Object.values(queue).flatMap(({ costs }) => costs.map(({ offlineId }) => offlineId ?? 0));
   return Math.max(0, ...ids) + 1;
+}
+
+/** Who shares a cost and what kind it is are changed together. */
+const KIND = ['split', 'costType'];
+
+/** What the form leaves as it was: another page may have changed it. */
+function pickUnchanged(former: QueuedEntry, changedFields?: string): Partial<QueuedEntry> {
+  if (!changedFields) return {};
+  const named: string[] = JSON.parse(changedFields);
+  const changed = named.some((name) => KIND.includes(name)) ? [...named, ...KIND] : named;
+  return Object.fromEntries(COST_FIELDS.filter((name) => !changed.includes(name)).map((name) => [name, former[name]]));
 }
 
 function joinLists(first?: string, second?: string): string | undefined {
