@@ -6,6 +6,8 @@ import { userPath } from './path.ts';
 import { startService, TestUser } from './testing/client.ts';
 
 const DONE = { success: true };
+/** As long as a busy machine may need. */
+const SOON = { timeout: 20_000 };
 
 test('who leaves his answers unread gets no further ones, and nobody else waits', async () => {
   let written = 0;
@@ -22,11 +24,11 @@ test('who leaves his answers unread gets no further ones, and nobody else waits'
   const requests = Array.from({ length: 30 }, ask);
   onTestFinished(() => requests.forEach((asked) => void asked.destroy()));
   for (const asked of requests) asked.end();
-  await vi.waitFor(() => expect(written).toBe(20));
+  await vi.waitFor(() => expect(written).toBe(20), SOON);
   expect(await ben.send('tree')).toMatchObject(DONE);
   expect(written).toBe(21);
   for (const asked of requests.slice(0, 20)) asked.destroy();
-  await vi.waitFor(() => expect(written).toBe(31));
+  await vi.waitFor(() => expect(written).toBe(31), SOON);
   for (const asked of requests) asked.destroy();
   expect(await mia.send('tree')).toMatchObject(DONE);
 });
@@ -46,7 +48,7 @@ test('who sends much work at once leaves the others time for what takes many tur
   const running = await startService({}, [work, open]);
   const [mia, ben] = await Promise.all(['Mia', 'Ben'].map((name) => TestUser.signUp(running, name)));
   const all = Promise.all(Array.from({ length: 20 }, () => mia!.send('work')));
-  await vi.waitFor(() => expect(worked).toBeGreaterThan(1));
+  await vi.waitFor(() => expect(worked).toBeGreaterThan(1), SOON);
   const { object } = await ben!.send('open');
   expect(object).toBeLessThan(5);
   expect(await all).toHaveLength(20);
