@@ -133,6 +133,18 @@ test.each([
   expect(balances()).toEqual([0, 0, 0]);
 });
 
+test('while a van is locked, a series costs its user something only as long as he administers it', async () => {
+  const { set, balances, ben } = await share({}, {});
+  at(3);
+  await set({ isLocked: 1 });
+  at(5);
+  await set({ itemAdmins: [ben.userCode] });
+  at(6);
+  await set({ itemAdmins: [] });
+  at(8);
+  expect(balances()[1]).toBe(-12);
+});
+
 test('from a change on, what a series costs goes to somebody else', async () => {
   const { set, balances, clara } = await share({}, {});
   at(4);

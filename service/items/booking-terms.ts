@@ -5,7 +5,7 @@ import { postEvent } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
 import { withPresentPeople } from './booking-people.ts';
 import { changeLaterTimes } from './booking-series.ts';
-import { getMember, type ItemRow, type Membership, noteChange, receiversOf } from './item.ts';
+import { getItem, getMember, type ItemRow, type Membership, noteChange, receiversOf, settingsOf } from './item.ts';
 import type { BookingRow } from './lists.ts';
 import { isEndless } from './series-parts.ts';
 import { type ItemSettings, priceOf } from './settings.ts';
@@ -66,19 +66,46 @@ export function updateClosing(db: Database, item: ItemRow, before: ItemSettings,
   const prices = findNewPrices(item, before, settings);
   const isSame = SWITCHES.every((name) => before[name] === settings[name]);
   if (isSame && Object.keys(prices).length === 0) return;
-  const sql = 'SELECT * FROM bookings WHERE itemCode = ? AND bookingType = ? AND (interval <> 0 OR closeTime IS NULL)';
-  for (const booking of db.all<BookingRow>(sql, itemCode, BOOKED)) {
-    const isAdmin = getMember(db, itemCode, booking.userCode)?.admin === 1;
-    const booker = { settings, isAdmin };
-    changeLaterTimes(db, booking, (later) => ({
-      ...later,
-      // What was booked has its price. Only a series without an end would keep it for ever.
-      ...(isEndless(db, booking) && prices),
-      closesAt: closesBy(later, booker),
-    }));
-    if (booking.fromDate <= seconds()) closeBegun(db, booking, { settings: before, isAdmin }, booker);
+  for (const booking of listUnfinished(db, itemCode)) {
+    const isAdmin = isAdministrator(db, booking);
+    // What was booked has its price. Only a series without an end would keep it for ever.
+    const newPrices = isEndless(db, booking) ? prices : {};
+    closeAnew(db, booking, { settings: before, isAdmin }, { settings, isAdmin }, newPrices);
   }
   db.change((rev) => noteChange(db, itemCode, rev, 'shares'));
+}
+
+/** Members administer the item from now on, or no longer. While it's locked, that says whether they can use it. */
+export function followAdmins(db: Database, itemCode: number, changed: readonly number[]): void {
+  const settings = settingsOf(getItem(db, itemCode)!);
+  if (settings.isLocked === 0) return;
+  const bookings = listUnfinished(db, itemCode).filter(({ userCode }) => changed.includes(userCode));
+  for (const booking of bookings) {
+    const isAdmin = isAdministrator(db, booking);
+    closeAnew(db, booking, { settings, isAdmin: !isAdmin }, { settings, isAdmin });
+  }
+  if (bookings.length > 0) db.change((rev) => noteChange(db, itemCode, rev, 'shares'));
+}
+
+/** What is still to come, or waits to be ended. */
+function listUnfinished(db: Database, itemCode: number): BookingRow[] {
+  const sql = 'SELECT * FROM bookings WHERE itemCode = ? AND bookingType = ? AND (interval <> 0 OR closeTime IS NULL)';
+  return db.all<BookingRow>(sql, itemCode, BOOKED);
+}
+
+function isAdministrator(db: Database, { itemCode, userCode }: BookingRow): boolean {
+  return getMember(db, itemCode, userCode)?.admin === 1;
+}
+
+function closeAnew(
+  db: Database,
+  booking: BookingRow,
+  before: Booker,
+  booker: Booker,
+  prices: Partial<BookingRow> = {},
+): void {
+  changeLaterTimes(db, booking, (later) => ({ ...later, ...prices, closesAt: closesBy(later, booker) }));
+  if (booking.fromDate <= seconds()) closeBegun(db, booking, before, booker);
 }
 
 /** They say, beside the price, whether a booking closes by itself. */

@@ -1,6 +1,7 @@
 import { joinConversation, leaveConversation, postArrivals } from '../chat/post.ts';
 import type { Database } from '../database.ts';
 import { leaveLaterBookings } from './booking-people.ts';
+import { followAdmins } from './booking-terms.ts';
 import { endUses } from './departures.ts';
 import { introduceMembers } from './introductions.ts';
 import {
@@ -117,6 +118,7 @@ export function changeAdmins(db: Database, itemCode: number, changes: AdminChang
     if (changed.length === 0) return;
     noteChange(db, itemCode, rev);
     introduceMembers(db, itemCode, changed);
+    followAdmins(db, itemCode, changed);
   });
 }
 
