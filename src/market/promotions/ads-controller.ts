@@ -1,5 +1,5 @@
 import type { Code } from '../../base/code.ts';
-import { dispatch, register } from '../../base/registry.ts';
+import { dispatch, register, registered } from '../../base/registry.ts';
 import { openView } from '../../base/views.ts';
 import { askToDeleteEntry } from '../../components/ask-first.ts';
 import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range-map.ts';
@@ -24,6 +24,7 @@ import {
 import type { ClientAnswer } from '../../net/request.ts';
 import { showProfile } from '../../shell/open-profile.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
+import type { PromotionList } from './promotion-list.ts';
 import { sendPromotionRequest } from './promotion-request.ts';
 import { getModel } from './row-record.ts';
 
@@ -49,6 +50,12 @@ interface SaveOptions {
 
 interface Showing extends PromotionShowing {
   time: Date;
+}
+
+/** The list was asked for when the form was left, before the service had the promotion. */
+function refreshList(): void {
+  const screen = registered('viewport')?.getActiveView();
+  if (screen?.viewName === 'panelPromotionList') (screen as PromotionList).search();
 }
 
 /** What can be done with promotions, from the list, the form and the map. */
@@ -108,6 +115,7 @@ class AdsController {
       const { promoCode = record.data.promoCode, status = record.data.status } = answer;
       record.set({ promoCode, status });
       record.resetState();
+      if (view.isLeft) refreshList();
     } else if (mayTryAgain(answer)) {
       const repeat = view.isLeft ? (): void => this._save(options) : undefined;
       tellFailure(answer, { repeat, isRepeatable: true });

@@ -149,6 +149,10 @@ test('a promotion whose form was left before the answer got lost can be sent aga
   expect(buttonConfig[0].text).toBe('Try again');
   buttonConfig[0].callback();
   expect(saved()).toEqual([saved()[0], saved()[0]]);
+  const search = vi.fn();
+  registerFake('viewport', { getActiveView: () => ({ viewName: 'panelPromotionList', search }) as never });
+  answer({ promoCode: 12, status: 2 } as object);
+  expect(search, 'the list shows what has become of it').toHaveBeenCalledOnce();
 });
 
 test('after a lost answer the form can be used, and after the first good one it changes what it has made', async () => {
