@@ -1,7 +1,17 @@
-import type { Page } from 'playwright';
+import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import type { SyncEnvelope, SyncObject } from '../src/core/protocol.ts';
-import { closeHint, logIn, openBrowser, refuseHints, Service, SOON, seeHome, stayLoggedIn } from './journey.ts';
+import {
+  closeHint,
+  closeHints,
+  logIn,
+  openBrowser,
+  refuseHints,
+  Service,
+  SOON,
+  seeHome,
+  stayLoggedIn,
+} from './journey.ts';
 
 const QUEUE = 'vexa.com.app.offlineItems';
 
@@ -102,3 +112,27 @@ test.each([
     await expect.poll(countSaved, SOON).toBe(before + 1);
   },
 );
+
+test('an expense that is on its way when its user logs out is never sent in the name of the next one', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service, 'tablet');
+  await logIn(page, 'mia@example.org');
+  await refuseHints(page);
+  await page.locator('#panelItems').getByText('Camper van').click();
+  await page.locator('#panelItem').getByText('Expenses').click();
+  await FERRY.enter(page);
+  const onItsWay = new Promise<Route>((resolve) => page.route('**/itemCostsData', resolve, { times: 1 }));
+  await page.getByRole('button', { name: FERRY.save }).click();
+  const request = await onItsWay;
+  await page.locator('#panelItemCostsFormInterval').getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+
+  await page.getByText('Log out').click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByText('You have unsaved changes').waitFor();
+  await page.getByRole('button', { name: 'Log out anyway' }).click();
+  await logIn(page, 'ben@example.org');
+  await request.abort();
+  await closeHints(page);
+  expect(await page.getByText('Try again').count()).toBe(0);
+});

@@ -71,17 +71,25 @@ function readWrittenText(): string {
   return [typed, ...messages.map(({ to, words }) => writeLabel(to, words))].filter(Boolean).join('\n');
 }
 
-/** A log-out that the user wants takes the costs and trips along that he hasn't sent yet, so he is asked. */
+/** What a log-out would take along. */
+function describeUnsent(): string | undefined {
+  const unsent = countUnsent().map(([name, count]) => `${name} (${count})`);
+  if (unsent.length > 0) return text('logout.unsent.text', [unsent.join(', ')]);
+  // Should it fail, nobody would be there any more to be told.
+  return lookup('controllerApp').queue.hasEntries() ? text('app.browser.close.window') : undefined;
+}
+
+/** A log-out that the user wants takes along what he hasn't sent yet, so he is asked. */
 export function logout(send: Send, options: LogoutOptions): void {
-  const unsent = countUnsent();
-  if (unsent.length === 0 || options.forced || options.hideWaitScreen) {
+  const msg = describeUnsent();
+  if (!msg || options.forced || options.hideWaitScreen) {
     endLogIn(send, options);
     return;
   }
   alert({
     ui: 'decline',
     title: text('logout'),
-    msg: text('logout.unsent.text', [unsent.map(([name, count]) => `${name} (${count})`).join(', ')]),
+    msg,
     returnFunction: {
       textYes: text('logout.unsent.yes'),
       clsYes: 'alertText',
@@ -123,6 +131,7 @@ function tellThatEnded(hasUnsent: boolean, typed: string): void {
 
 /** Whatever the service says to it. */
 function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, isLeaving, callback }: LogoutOptions): void {
+  lookup('controllerApp').endEntries();
   // When the user wants it, or the page ends with its log-in, the service drops his trips.
   const isInterrupted = forced && !isLeaving;
   const tripParams = isInterrupted ? { interruptAll: true } : { abortAll: true };

@@ -201,6 +201,14 @@ export class RequestPipeline {
     }
   }
 
+  /**
+   * For a log-out: whoever logs in next isn't asked about them, and sends none again in his own name. Their callers hear
+   * what they would if the service no longer accepted the log-in.
+   */
+  endEntries(): void {
+    for (const request of this.queue.takeEntries()) this.end(request, { success: false, code: 0 });
+  }
+
   /** For a page that is being left: it goes out all the same, and nobody hears the answer. */
   sendLast({ url, params = {} }: ServerRequest): void {
     navigator.sendBeacon(prepareURL(url), encodeParams(params));

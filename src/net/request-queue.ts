@@ -93,6 +93,13 @@ export class RequestQueue {
     return [...this.requestQueue, ...this.activeRequests.map(({ request }) => request)].some(({ isEntry }) => isEntry);
   }
 
+  /** What `hasEntries` looks for. It isn't sent any more, and its answers will be dropped. */
+  takeEntries(): ServerRequest[] {
+    const waiting = this.requestQueue.filter(({ isEntry }) => isEntry);
+    this.requestQueue = this.requestQueue.filter(({ isEntry }) => !isEntry);
+    return [...waiting, ...this.forget(({ request }) => request.isEntry === true)];
+  }
+
   stopBlockTimer(): void {
     this.blockFallBack?.cancel();
   }
