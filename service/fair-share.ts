@@ -46,3 +46,15 @@ export function letOthersIn(sender: string): Promise<void> {
     if (!isFirst) await pause(performance.now() - start);
   });
 }
+
+/** A part of long work. After it the others have as much time as it took, however many such works somebody has begun. */
+export function workInTurn<Result>(sender: string, work: () => Result): Promise<Result> {
+  return turns.run(sender, async () => {
+    const start = performance.now();
+    try {
+      return work();
+    } finally {
+      await pause(performance.now() - start);
+    }
+  });
+}

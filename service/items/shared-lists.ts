@@ -5,8 +5,8 @@ import type { ItemRow } from './item.ts';
 /** Reads a list of an item, unless somebody who sees the same has just got it. */
 export type ListSharing = <Row>(name: 'shares' | 'costs' | 'movement', read: () => Row[]) => Row[];
 
-/** Those that were asked for last. */
-const MOST_LISTS = 50;
+/** Those that were asked for last. Somebody's new name changes three in each of his items, and everybody asks for all. */
+const MOST_LISTS = 200;
 const known = new WeakMap<Database, Map<string, { rev: number; list: unknown[] }>>();
 
 /** For all who see everything in an item: until it changes, its list is read, written and packed once. */

@@ -1,9 +1,9 @@
-import { setImmediate } from 'node:timers/promises';
 import { type CostAnswer, EVERYBODY, type WireCode } from '../../src/core/protocol.ts';
 import { COST_FIELDS } from '../../src/model/cost.ts';
 import { type Addition, findAddition, listNews, rememberAddition, withNews } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
+import { workInTurn } from '../fair-share.ts';
 import { correctCost, withdrawCost } from '../items/cost-corrections.ts';
 import type { CostForm } from '../items/cost-forms.ts';
 import { describeOutcome } from '../items/cost-outcome.ts';
@@ -41,13 +41,13 @@ async function batch(call: UserCall): Promise<CostAnswer> {
   const done: CostForm[] = [];
   for (const form of waiting) {
     try {
-      outcomes.push({ form, isArchived: write(call, form, kept) });
+      // Somebody may have kept hundreds: others are answered in between.
+      const isArchived = await workInTurn(String(call.user.userCode), () => write(call, form, kept));
+      outcomes.push({ form, isArchived });
       done.push(form);
     } catch (error) {
       if (!(error instanceof Refused)) throw error;
     }
-    // Somebody may have kept hundreds: others are answered in between.
-    await setImmediate();
   }
   const successList = done.map(({ offlineId }) => offlineId as WireCode);
   return { success: true, successList, message: describeOutcome(call.langCode, outcomes, kept) };
