@@ -10,7 +10,8 @@ import { decimalMark, writeNumber, writeNumberInLocale } from './number-format.t
 
 /**
  * An amount as text: in the number format of the user's locale, or with the given marks when none is known. With
- * `cutZeros` 12,00 is 12; with a currency its symbol follows. A text that holds no number comes back as it is.
+ * `cutZeros` 12,00 is 12; with a currency its symbol follows on the same line. A text that holds no number comes back as
+ * it is.
  */
 export function formatMoney(
   value: number | string,
@@ -26,7 +27,7 @@ export function formatMoney(
   let written = writeAmount(number, places, { decimal: decimalSeparator, thousands: thousandsSeparator });
   if (cutZeros && places > 0 && written.endsWith('0'.repeat(places))) written = written.slice(0, -places - 1);
   const symbol = currencyCode ? AppCodes.getCurrencySymbol(currencyCode, '') : '';
-  return symbol ? `${written} ${symbol}` : written;
+  return symbol ? `${written}\u00a0${symbol}` : written;
 }
 
 function toNumber(value: number | string): number {
