@@ -30,6 +30,8 @@ export function registerPaths(app: FastifyInstance, service: Service, paths = Ob
         const login = findLogIn(request, call.params.toJSON());
         if (login) await enter(login.userCode, reply.raw);
         await letOthersIn(String(login?.userCode ?? request.ip));
+        // They may come from many addresses, and be one.
+        if (!login) await letOthersIn('strangers');
         keepUp(service);
         return sendAnswer(call.http, await answer(call));
       },
