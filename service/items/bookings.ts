@@ -196,7 +196,8 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
     }
     cutFromSeries(db, booking, time);
     const { shareCode: _, ...single } = { ...booking, ...used };
-    return db.insert('bookings', { ...single, fromDate: time.fromDate, interval: 0, interval_end: null });
+    const own = { fromDate: time.fromDate, interval: 0, interval_end: null, createTime: seconds() };
+    return db.insert('bookings', { ...single, ...own });
   });
 }
 

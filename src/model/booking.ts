@@ -209,12 +209,15 @@ export class ModelShares extends DataRecord<BookingData> {
     const toDate = new Date(to);
     const own = { fromDate, toDate, length, sorter: writeDate(fromDate, SERVER_FORMAT), isGhost: true };
     if (index === 0) return this.copy(own);
-    // The series was made and closed once. An occurrence is closed when it's over, and belongs to that time unless it was
-    // entered later.
-    const { createTime } = this.data;
-    const isLate = Number(createTime) > this.getRealTime(toDate);
+    // The series was closed once. An occurrence is closed when it's over.
     const closeTime = to > now() ? undefined : this.data.closeTime;
-    return this.copy({ ...own, createTime: isLate ? createTime : toDate, closeTime });
+    return this.copy({ ...own, createTime: this.getEntryTime(toDate), closeTime });
+  }
+
+  /** A series was made once: each of its times belongs to when it's over, unless it was entered later. */
+  getEntryTime(toDate = this.data.toDate): Date | undefined {
+    const { createTime } = this.data;
+    return this.isInterval() && Number(createTime) <= this.getRealTime(toDate) ? toDate : createTime;
   }
 
   /** Whether both count as the same booking in a form. */

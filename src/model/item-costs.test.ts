@@ -64,6 +64,16 @@ const reset = { costsCode: 9, userCode: ANNA, costType: 99 };
 const on = (day: string): string => `2024-${day}:00 UTC`;
 const use = { userCode: BEN, split: [BEN], splitReceiver: [ANNA] };
 
+test('what a series has cost is dated by its uses, also when it goes on as another booking', () => {
+  const series = { ...use, interval: 11, costsPer: 1, createTime: on('03-01 09:00') };
+  const bookings = ['03-04', '03-06'].map((day, index) => ({
+    ...{ ...series, shareCode: index + 1, fromDate: on(`${day} 10:00`), toDate: on(`${day} 11:00`) },
+    ...{ closeTime: on(`${day} 11:00`), interval_end: `2024-03-0${index === 0 ? 6 : 8} 00:00 UTC` },
+  }));
+  const { costs } = makeItem([], bookings).getAllCosts().getNewest();
+  expect(costs.map(({ data }) => data.modifyTime?.getUTCDate())).toEqual([7, 6, 5, 4]);
+});
+
 /** Each period, and what Ben is owed in it. */
 const periodsOfBen = (item: Item) =>
   item.getCostsPerPersonAsObject().periods.map(({ from, to, object }) => {

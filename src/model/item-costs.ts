@@ -117,13 +117,14 @@ function fromMovement(data: MovementDetailsModel['data']): CostsDetailsModel {
 
 function fromBooking(booking: ModelShares): CostsDetailsModel {
   const { data } = booking;
+  const entryTime = booking.getEntryTime();
   return deriveCost(data, {
     costType: BOOKING_COST,
     bookingCode: data.shareCode,
-    sorter: `08_${formatDate(data.createTime as Date, 'YmdHis')}`,
+    sorter: `08_${formatDate(entryTime as Date, 'YmdHis')}`,
     value: data.costsPer * booking.getDurationInHours(),
     valuta: data.toDate,
-    modifyTime: data.createTime,
+    modifyTime: entryTime,
   });
 }
 
