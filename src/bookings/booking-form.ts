@@ -330,7 +330,7 @@ export class FormShare extends RecordForm {
     if (this.isList) lines.unshift(countText(bookings.length, 'booking.count.single', 'booking.count.multi'));
     if (!isBooking24h) lines.push(...this.describeDays());
     const { costsPer } = this.booking.data;
-    if (costsPer) {
+    if (costsPer && (this.isNew || !this.booking.hasStayedFree())) {
       const write = (amount: number): string => formatMoney(amount, 2, '.', ',');
       const unit = text(`item.form.price.interval.${isBooking24h ? 1 : 0}.label`);
       const values = [write(costsPer * (isBooking24h ? 24 : 1)), unit, write(sumHours(bookings) * costsPer)];

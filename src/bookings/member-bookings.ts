@@ -84,7 +84,7 @@ function drawRow(booking: ModelShares, listedUser: Code): Markup {
   const { userCode, fromDate, split, costsPer, splitExplaination } = booking.data;
   const from = fromDate as Date;
   const sharers = split?.length || 1;
-  const share = splitExplaination?.split[listedUser]?.realCosts;
+  const share = booking.hasStayedFree() ? 0 : splitExplaination?.split[listedUser]?.realCosts;
   const signs = [
     sharers > 1 && InlineInfo.getMarkup({ type: 'people', value: sharers }),
     costsPer && share && InlineInfo.getMarkup({ type: 'money', value: share }),

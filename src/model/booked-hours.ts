@@ -63,7 +63,8 @@ export function sumBookedHours(
 }
 
 function addHours(sums: BookedHours, { record, length }: BookedTime, toDate: Date): void {
-  const { costsPer, split = [] } = record.data;
+  const { split = [] } = record.data;
+  const costsPer = record.hasStayedFree() ? 0 : record.data.costsPer;
   const hours = length / HOUR;
   const period = sums.get(toDate);
   period.totalAllUsers += hours;

@@ -148,6 +148,15 @@ describe('sums the booked hours', () => {
     expect(summed.length).toBeLessThan(10);
   });
 
+  test('which cost nothing where a series went on while the item was locked', () => {
+    const part = { interval: DAILY, split: [1], costsPer: 2 };
+    const result = sums([
+      booking(1, '11 08:00', '11 09:00', { ...part, interval_end: june('13 00:00'), closeTime: june('11 09:00') }),
+      booking(2, '13 08:00', '13 09:00', { ...part, interval_end: june('15 00:00') }),
+    ]);
+    expect(result.getNewest()).toMatchObject({ totalAllUsersCosts: 4, users: { 1: { total: 4, totalCosts: 4 } } });
+  });
+
   test('also of somebody whom nobody may know', () => {
     const hidden = booking(1, '14 08:00', '14 18:00', { userCode: 0, split: null, splitReceiver: null });
     expect(sums([hidden]).getNewest()).toMatchObject({ totalAllUsers: 10, users: {} });

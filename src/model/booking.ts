@@ -220,6 +220,12 @@ export class ModelShares extends DataRecord<BookingData> {
     return this.isInterval() && Number(createTime) <= this.getRealTime(toDate) ? toDate : createTime;
   }
 
+  /** Nobody can end the past times of a series: what hasn't closed by itself, as while the item was locked, was free. */
+  hasStayedFree(): boolean {
+    const { toDate, closeTime } = this.data;
+    return this.isInterval() && !closeTime && this.getRealTime(toDate) <= now();
+  }
+
   /** Whether both count as the same booking in a form. */
   equal(other: ModelShares): boolean {
     return this.getDifferences(other).length === 0;

@@ -42,7 +42,9 @@ test.each(ZONES)('a series by whole days goes on at midnight, also when it begin
   vi.stubEnv('TZ', zone);
   for (const first of YEAR) {
     holdClock(clockOf(zone).instantOf(first + 5 * DAY));
-    const store = new ItemStoreBooking({ data: [bookDays(zone, first, 1, { interval: DAILY })] });
+    const store = new ItemStoreBooking({
+      data: [bookDays(zone, first, 1, { interval: DAILY, closeTime: new Date() })],
+    });
     const { totalAllUsers, totalAllUsersCosts, bookings } = store.getBookingsPerPersonAsObject().getNewest();
     expect([totalAllUsers, totalAllUsersCosts], new Date(first).toISOString()).toEqual([120, 240]);
     expect(bookings.every(({ data }) => Number(data.fromDate) === new Date(data.fromDate!).setHours(0, 0, 0, 0))).toBe(
