@@ -63,7 +63,7 @@ export function readSettings(variables: NodeJS.ProcessEnv = process.env): Settin
     host,
     port: env.number('KORVALTA_PORT', 0, 65_535) ?? 4300,
     publicAddress,
-    dataFolder: env.text('KORVALTA_DATA') ?? 'data',
+    dataFolder: env.text('KORVALTA_DATA') || 'data',
     clientFolder: env.text('KORVALTA_CLIENT') ?? 'dist/client',
     development: env.flag('KORVALTA_DEV') ?? false,
     tileAddress: env.text('KORVALTA_TILES') ?? import.meta.env.VITE_TILE_ADDRESS ?? publicTiles.address,
