@@ -55,7 +55,7 @@ test('somebody who asks to join sees nothing until he is accepted, and then ever
   expect(tom.tree.items.has(itemCode)).toBe(false);
 });
 
-test('a request that somebody else has accepted meanwhile can no longer be declined', async () => {
+test('a request that somebody else has accepted meanwhile can no longer be declined or withdrawn', async () => {
   const running = await startService();
   const [mia, anna, tom] = (await signUp(running, 'Mia', 'Anna', 'Tom')) as [TestUser, TestUser, TestUser];
   const itemCode = await shareItem(mia, [anna]);
@@ -71,6 +71,10 @@ test('a request that somebody else has accepted meanwhile can no longer be decli
     const late = await answer(mia, action, { onlyRequest: true });
     expect(late).toMatchObject({ success: false, serverMessages: [{ title: { text: 'Already answered' } }] });
   }
+  expect(await answer(tom, 'delete', { onlyRequest: true }), 'withdrawn by who has asked').toMatchObject({
+    success: false,
+    serverMessages: [{ text: 'You are a member now.' }],
+  });
   expect(mia.tree.items.get(itemCode)!.members.get(tom.userCode)).toMatchObject({ request_accepted: true });
 
   await answer(mia, 'delete');

@@ -178,7 +178,10 @@ function ban(call: UserCall): Answer {
   return { success: true };
 }
 
-/** Who has left already is gone. Who declines a request doesn't mean a member whom somebody else has accepted. */
+/**
+ * Who has left already is gone. Who declines a request, or withdraws his own, doesn't mean a member who was accepted
+ * meanwhile.
+ */
 function end(call: UserCall, userCode: number, banned = false): void {
   const { params, user, service } = call;
   const { db } = service;
@@ -188,11 +191,12 @@ function end(call: UserCall, userCode: number, banned = false): void {
   const member = getMember(db, itemCode, userCode);
   if (!item || !member) return;
   if (item.userCode === userCode) throw new Refused();
-  if (params.flag('onlyRequest') && member.request_accepted) throw answered(call);
+  if (params.flag('onlyRequest') && member.request_accepted) throw answered(call, userCode === user.userCode);
   unlinkMember(db, itemCode, userCode, banned);
 }
 
-/** Another administrator was faster. */
-function answered({ langCode }: UserCall): Refused {
-  return new Refused({ serverMessages: [toMessage(langCode, 'request.answered.title', 'request.answered.text')] });
+/** Another administrator was faster than whoever answers the request, or than he whose own it is. */
+function answered({ langCode }: UserCall, isOwn = false): Refused {
+  const message = `request.${isOwn ? 'accepted' : 'answered'}.text`;
+  return new Refused({ serverMessages: [toMessage(langCode, 'request.answered.title', message)] });
 }

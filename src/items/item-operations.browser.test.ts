@@ -178,6 +178,25 @@ test.each<[who: string, advice: string | undefined, item: Partial<Item>]>([
   expect(told).toEqual(advice ? [advice] : []);
 });
 
+test('while a member is asked whether he leaves, the question follows his balance', async () => {
+  const item = Object.assign(makeItem(), OTHERS);
+  addRecords(item);
+  deleteItem(item, done);
+  await until(() => expect(shown()?.textContent).toContain(BALANCE));
+  setRecords(item, { costs: [] });
+  item.finishUpdate();
+  await until(() => expect(shown()?.textContent).not.toContain('balance'));
+  expect(titleOf()).toContain('Van <1>');
+});
+
+test('whoever withdraws a request means only that', async () => {
+  const item = Object.assign(makeItem(), OTHERS, { request_accepted: false });
+  deleteItem(item, done);
+  await press('Withdraw request');
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  expect(send.mock.lastCall![0].params).toMatchObject({ action: 'delete', onlyRequest: true });
+});
+
 test('an item is handed only to one of its members', async () => {
   expect(switchItemOwner(makeItem(), { userCode: 3, callback: done })).toBe(false);
   expect(switchItemOwner(makeItem(SAMPLE), { userCode: ANNA, callback: done })).toBe(false);

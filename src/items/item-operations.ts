@@ -2,6 +2,7 @@ import { tellFailure } from '../core/failures.ts';
 import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import './item-operations.css';
 import { type Code, sameCode } from '../base/code.ts';
+import type { Component } from '../base/component.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
@@ -16,6 +17,7 @@ import { text, textMarkup } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { TreeRequest } from '../net/tree.ts';
 import type { FloatingList } from '../toolkit/floating-list.ts';
+import type { FloatingPanel } from '../toolkit/floating-panel.ts';
 
 /** Operations that end something for good: each asks first and tells its caller whether it was done. */
 type Done = (success: boolean) => void;
@@ -166,18 +168,23 @@ export function deleteItem(item: Item, callback: Done, withoutConfirmation = fal
   const { itemCode } = item;
   const isSample = sameCode(itemCode, SAMPLE_ITEM_CODE);
   const isOwner = !isSample && sameCode(item.userCode, App.config.myUserCode);
+  // Whoever withdraws his request may be a member by now, and doesn't mean to leave.
+  const onlyRequest = (item.invitation_accepted && !item.request_accepted) || undefined;
   const send = (options: Partial<TreeRequest>): void => {
     const url = isOwner ? 'itemData' : 'itemUserData';
     if (isSample) request(item, { url: 'userData', params: { action: 'setDemo', itemCode: '' }, ...options }, callback);
-    else request(item, { url, params: { action: 'delete', itemCode }, ...options }, callback);
+    else request(item, { url, params: { action: 'delete', itemCode, onlyRequest }, ...options }, callback);
   };
   if (withoutConfirmation) {
     send({ backgroundRequest: true });
     return;
   }
   const [title, msg, yes] = describeEnd(item, isOwner);
-  const advice = isOwner ? adviseOwner(item) : adviseMember(item);
-  const question = { title: textMarkup(title, [item.name]), msg: markup`${textMarkup(msg)} ${advice}`, yes: text(yes) };
+  const write = (): Markup => markup`${textMarkup(msg)} ${isOwner ? adviseOwner(item) : adviseMember(item)}`;
+  const onCreateCallback = (panel: Component): void => {
+    panel.listenTo(item, 'BalanceChange', () => (panel as FloatingPanel).setText(write()));
+  };
+  const question = { title: textMarkup(title, [item.name]), msg: write(), yes: text(yes), onCreateCallback };
   ask(question, callback, () => send({ wait: text('item.remove') }));
 }
 
@@ -222,18 +229,25 @@ export function transerWishToItem(item: Item, callback: Done): void {
   });
 }
 
-function ask(
-  question: { title: Markup | string; msg: Markup | string; yes?: string; ui?: MessageStyle },
-  declined: Done | undefined,
-  confirmed: () => void,
-): void {
+interface Question {
+  title: Markup | string;
+  msg: Markup | string;
+  yes?: string;
+  ui?: MessageStyle;
+  onCreateCallback?: (panel: Component) => void;
+}
+
+function ask(question: Question, declined: Done | undefined, confirmed: () => void): void {
   const { title, msg, yes, ui = 'decline' } = question;
   const { answer, onCreateCallback } = takeAnswer((isYes) => (isYes ? confirmed() : declined?.(false)));
   alert({
     ui,
     title,
     msg,
-    onCreateCallback,
+    onCreateCallback: (panel) => {
+      onCreateCallback(panel);
+      question.onCreateCallback?.(panel);
+    },
     returnFunction: { textYes: yes, clsYes: yes && 'alertText', fn: (given) => answer(given === 'yes') },
   });
 }
