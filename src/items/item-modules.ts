@@ -57,10 +57,7 @@ const modules: ItemModule[] = [
     color: 'var(--kv-location)',
     view: 'panelItemPosition',
     hint: { key: 'viewItem26', msg: 'app.demo.viewItem26.msg' },
-    isUsed: (item) => {
-      if (item.isTracking(App.config.myUserCode)) return true;
-      return (item.isOn('hasLocation') || item.isOn('hasMovement')) && !item.isOn('isWish');
-    },
+    isUsed: (item) => item.hasPositionOrTrips(App.config.myUserCode),
   },
   {
     name: 'expenses',

@@ -440,6 +440,12 @@ export class Item extends Observable<ItemEvents> {
     return MOVING.includes(this.getConfig('category'));
   }
 
+  /** Whether a member sees where it is or how far it went. */
+  hasPositionOrTrips(userCode: Code | undefined): boolean {
+    if (this.isTracking(userCode)) return true;
+    return (this.isOn('hasLocation') || this.isOn('hasMovement')) && !this.isOn('isWish');
+  }
+
   getDistanceUnit(): string {
     return text(`item.edit.location.movement.unit.${this.getConfig('valueMovementUnit')}`);
   }

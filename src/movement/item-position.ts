@@ -167,6 +167,11 @@ export class PanelItemPosition extends MovementScreen {
 
   override onViewActivated(): void {
     super.onViewActivated();
+    // Switched off while the user was in a form that leads back here.
+    if (!this.getItem().hasPositionOrTrips(App.config.myUserCode)) {
+      this.onBackAction();
+      return;
+    }
     const usesMotor = this.getItem().hasMotorHours();
     const [unit, add] = usesMotor
       ? ['item.motorhours', 'item.position.motorhours.info']
