@@ -34,38 +34,46 @@ export class DistanceEntry extends Container {
   typed?: ReturnType<Item['getPriceForDistance']> & { reading?: number };
 
   private readonly body = add('div', 'ux-standard-list-content');
+  private readonly title = add('div', 'ux-standard-list-title');
   private readonly valueEl = add('div', 'ux-standard-list-value');
   private readonly details = add('div', 'ux-standard-list-text');
   private field!: NumberField;
 
   protected override initComponent(): void {
-    const { label, placeHolder, question } = getWording(this.item);
     const line = add('div', 'ux-standard-list-line');
-    const title = add('div', 'ux-standard-list-title');
-    title.textContent = label;
-    line.append(title, this.valueEl);
+    line.append(this.title, this.valueEl);
     this.body.append(line);
-    this.field = NumberField.create({ placeHolder, ariaLabel: label, minValue: 0 });
+    this.field = NumberField.create({ minValue: 0 });
     this.items = [this.field];
     super.initComponent();
     this.body.append(this.details);
     this.details.setAttribute('role', 'status');
     this.el.append(add('span', 'selectBox'), this.body);
     this.field.addListener({
-      focus: () => this.field.input.setAttribute('placeholder', question),
-      blur: () => this.field.input.setAttribute('placeholder', placeHolder),
+      focus: () => this.showWording(),
+      blur: () => this.showWording(),
       keyup: () => this.read(),
       change: () => this.read(),
     });
     this.listen(this.el, 'click', () => this.field.focus());
+    this.showWording();
+  }
+
+  private showWording(): void {
+    const { input, isFocused } = this.field;
+    const { label, placeHolder, question } = getWording(this.item);
+    this.title.textContent = label;
+    input.ariaLabel = label;
+    input.placeholder = isFocused ? question : placeHolder;
   }
 
   override getTargetEl(): HTMLElement {
     return this.body;
   }
 
-  /** Somebody may change the price or mend the meter before the distance is sent. */
+  /** Somebody may change the price or the unit, or mend the meter, before the distance is sent. */
   followItem(): void {
+    this.showWording();
     if (this.field.getValue() !== undefined) this.read();
   }
 

@@ -39,6 +39,8 @@ test('while a trip is entered somebody mends the meter and the price: what was t
   change({ valueMovementCounter: 42_400, valuePricePerDistance: 3 });
   expect(read()).toEqual(['42450', '50']);
   expect(form.el.textContent).toContain('Price: 3.00 per km, 150.00 in total');
+  change({ valueMovementUnit: 1 });
+  expect(form.el.textContent).toMatch(/Distance in mi.*3.00 per mi/);
 });
 
 test('a trip whose answer was lost can be sent again, though it has moved the meter on', () => {

@@ -116,9 +116,13 @@ export class ViewItemMovementForm extends RecordForm {
     super.initComponentContent();
   }
 
-  /** Somebody may change the price while the form is open, or mend a mistake in the meter. What was typed stays. */
+  /**
+   * Somebody may change the price or the unit while the form is open, or mend a mistake in the meter. What was typed
+   * stays.
+   */
   private followItem(): void {
     followPrice(this.movement, this.getItem());
+    this.distance.setLabel(this.getDistanceLabel());
     this.followMeter();
     this.onDistanceChange();
   }

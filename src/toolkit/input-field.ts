@@ -1,6 +1,6 @@
 import './input-field.css';
 import type { ComponentEvents } from '../base/component.ts';
-import { setContent } from '../base/markup.ts';
+import { type MarkupValue, setContent } from '../base/markup.ts';
 import { registered } from '../base/registry.ts';
 import { text } from '../core/texts.ts';
 import { createFieldId, Field } from './field.ts';
@@ -40,6 +40,7 @@ export abstract class InputField<V> extends Field {
   /** The value when the field got the focus. */
   startValue?: V;
 
+  private labelEl?: HTMLLabelElement;
   private clearIcon?: HTMLButtonElement;
   private counter?: HTMLElement;
   private endShift = (): void => {};
@@ -86,11 +87,11 @@ export abstract class InputField<V> extends Field {
   private buildContent(): void {
     const { input } = this;
     if (this.label) {
-      const label = document.createElement('label');
-      label.className = 'x-form-label';
-      label.htmlFor = input.id;
-      setContent(label, this.label);
-      this.el.append(label);
+      this.labelEl = document.createElement('label');
+      this.labelEl.className = 'x-form-label';
+      this.labelEl.htmlFor = input.id;
+      this.setLabel(this.label);
+      this.el.append(this.labelEl);
     }
     if (!this.label || this.ariaLabel) input.ariaLabel = this.ariaLabel || this.placeHolder || null;
     const container = add(this.el, 'x-form-field-container');
@@ -99,6 +100,11 @@ export abstract class InputField<V> extends Field {
     if (this.maxLength === undefined || !this.showMaxLengthIndicator) return;
     const holder = add(this.el, 'x-field-maxlength-container x-hidden-display');
     this.counter = add(holder, 'x-field-maxlength');
+  }
+
+  setLabel(label: MarkupValue): void {
+    this.label = label;
+    if (this.labelEl) setContent(this.labelEl, label);
   }
 
   private buildClearIcon(): void {
