@@ -2,16 +2,19 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import '../core/screen-services.ts';
 import '../net/controller-app.ts';
 import { userEvent } from 'vitest/browser';
+import { Observable } from '../base/observable.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { AppRes } from '../core/texts.ts';
 import { Item } from '../model/item.ts';
 import { ItemUser } from '../model/item-user.ts';
+import type { TreeEvents } from '../net/tree-events.ts';
 import { type RowSelectionOptions, ViewSheetSelection } from './row-selection.ts';
 import { type UserSelectionOptions, ViewSheetUserSelection } from './user-selection.ts';
 
 const callback = vi.fn();
+const tree = new Observable<Pick<TreeEvents, 'AppStoreItemChanged'>>();
 const item = new Item({ itemCode: 5 });
 let sheet: ViewSheetSelection | ViewSheetUserSelection;
 
@@ -19,6 +22,7 @@ beforeAll(() => {
   const names = { 'item.activeUsers': 'Members', 'item.inactiveUsers': 'Invited', 'item.deletedUsers': 'Gone' };
   AppRes.load({ lang: { ...names, all: 'All', finish: 'Done' }, langCode: 1, version: '1' });
   registerFake('TreeStore', {
+    addListener: tree.addListener.bind(tree) as never,
     getUser: (code: unknown) => (String(code) === '9' ? { userCode: 9, name: 'Ruth' } : undefined),
   });
   App.config.myUserCode = 3;
@@ -82,6 +86,16 @@ it('chooses all and none with one row, except who is chosen for good', async () 
   await tap('All');
   await accept();
   await accepted(expect.any(Array), true);
+});
+
+it('tells whoever shows in the rows what the choice means when the item has changed', async () => {
+  const onListSelectionChanged = vi.fn();
+  await chooseUsers({ multiSelect: true, onListSelectionChanged });
+  onListSelectionChanged.mockClear();
+  tree.fireEvent('AppStoreItemChanged', [new Item({ itemCode: 6 })]);
+  expect(onListSelectionChanged).not.toHaveBeenCalled();
+  tree.fireEvent('AppStoreItemChanged', [item]);
+  expect(onListSelectionChanged).toHaveBeenCalledOnce();
 });
 
 it.each<[UserSelectionOptions, boolean]>([

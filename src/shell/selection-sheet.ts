@@ -132,7 +132,7 @@ export abstract class SelectionSheet extends Sheet {
     return this.viewConfig.hasMe === true || !sameCode(userCode, App.config.myUserCode);
   }
 
-  private onSelectionChange(initial = false): void {
+  protected onSelectionChange(initial = false): void {
     this.allRow?.el.classList.toggle('selected', this.isAllSelected());
     this.allRow?.el.setAttribute('aria-checked', String(this.isAllSelected()));
     this.viewConfig.onListSelectionChanged?.(this.list.getSelectionModel(), this, initial);

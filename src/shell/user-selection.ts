@@ -31,9 +31,25 @@ const ACTIVE = { order: 0, key: 'item.activeUsers' };
 const INVITED = { order: 1, key: 'item.inactiveUsers' };
 const GONE = { order: 2, key: 'item.deletedUsers' };
 
+/** What changes the price that is shared, and by how much somebody has used the item. */
+const NEWS = ['AppStoreItemChanged', 'AppStoreItemSharesChanged', 'AppStoreItemMovementChanged'] as const;
+
 /** Chooses from the members of an item, and from those of the choice so far who have left it. */
 export class ViewSheetUserSelection extends SelectionSheet {
   override viewConfig: UserSelectionOptions = {};
+
+  protected override initComponent(): void {
+    super.initComponent();
+    for (const event of NEWS) this.listenTo(lookup('TreeStore'), event, (items) => this.onNews(items));
+  }
+
+  /** The rows tell what the choice costs each member. */
+  private onNews(items: readonly Item[]): void {
+    const { itemObject } = this.viewConfig;
+    if (this.viewReady && items.some(({ itemCode }) => sameCode(itemCode, itemObject?.itemCode))) {
+      this.onSelectionChange();
+    }
+  }
 
   protected override createRows(): SelectionRow[] {
     const { itemObject, onlyActiveUsers } = this.viewConfig;
