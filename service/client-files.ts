@@ -2,11 +2,15 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { join, resolve, sep } from 'node:path';
 import fastifyStatic, { type SetHeadersResponse } from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
+import { DAY } from './database.ts';
 import type { Service } from './service.ts';
 import type { Settings } from './settings.ts';
 
-/** A picture that the browser has is shown before it is asked for again, so it is there without a connection too. */
-const SHOWN_AT_ONCE = 'public, max-age=60, stale-while-revalidate=31536000';
+/**
+ * A picture that the browser has is shown before it is asked for again. Within a week it's there without a connection,
+ * too: browsers show an outdated one only once unless they hear that it's still the same.
+ */
+const SHOWN_AT_ONCE = `public, max-age=${7 * DAY}, stale-while-revalidate=31536000`;
 
 /** The built client, the users' pictures and the client's correction script. */
 export function registerFiles(app: FastifyInstance, { settings, pictures }: Service): void {

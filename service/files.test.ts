@@ -26,6 +26,7 @@ test("the client's files come under a policy that runs no inline script, and not
   mkdirSync(join(clientFolder, 'assets'));
   writeFileSync(join(clientFolder, 'index.html'), '<!doctype html>');
   writeFileSync(join(clientFolder, 'assets', 'main-1a2b.js'), '');
+  writeFileSync(join(clientFolder, 'logo.png'), '');
   const { address } = await startService({ clientFolder, tileAddress: 'https://{s}.tiles.example/{z}/{x}/{y}.png' });
 
   const page = await fetch(`${address}/?i=5`);
@@ -36,6 +37,8 @@ test("the client's files come under a policy that runs no inline script, and not
   expect(page.headers.get('cache-control')).toBe('no-cache');
   const script = await fetch(`${address}/assets/main-1a2b.js`);
   expect(script.headers.get('cache-control')).toContain('immutable');
+  const [, kept] = /max-age=(\d+)/.exec((await fetch(`${address}/logo.png`)).headers.get('cache-control')!)!;
+  expect(Number(kept) / 60 / 60, 'hours without a connection').toBeGreaterThan(72);
 
   for (const path of [
     '/../korvalta.sqlite',

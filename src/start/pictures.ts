@@ -15,12 +15,12 @@ export async function loadEverydayPictures(): Promise<void> {
   for (const name of names) await load(getImageUrl(name));
 }
 
-/** What can't be loaded now is asked for again when it is shown. */
-function load(address: string): Promise<void> {
-  return new Promise((resolve) => {
-    const image = new Image();
-    image.onload = image.onerror = () => resolve();
-    image.fetchPriority = 'low';
-    image.src = address;
-  });
+/** Asks whether it is still the same: then the browser keeps it for longer. What can't be loaded now is for later. */
+async function load(address: string): Promise<void> {
+  try {
+    const answer = await fetch(address, { cache: 'no-cache', priority: 'low' });
+    await answer.blob();
+  } catch {
+    // It is asked for again when it is shown.
+  }
 }
