@@ -104,6 +104,8 @@ export function logout(send: Send, options: LogoutOptions): void {
 export function endRefusedLogIn(send: Send): void {
   // A start goes on by itself, and of several refused requests the first one is enough.
   if (!App.started) return;
+  // Of what is on its way, too, the device keeps what it can.
+  lookup('controllerApp').endEntries();
   const hasUnsent = countKept().some(([, count]) => count > 0);
   const typed = readWrittenText();
   const tell = (): void => tellThatEnded(hasUnsent, typed);
