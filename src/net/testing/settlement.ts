@@ -236,10 +236,12 @@ function sumHours(times: Time[], zone: string, now: number): Periods {
     if (to > now) continue;
     const hours = hoursOf(time, zone);
     const split = sharersOf(booking);
-    add(period.all, { totalAllUsers: hours, totalAllUsersCosts: hours * booking.costsPer });
+    // Nobody ends the past times of a series by hand: what hasn't closed by itself costs nothing.
+    const costsPer = booking.interval !== 0 && !isClosed(time, now) ? 0 : booking.costsPer;
+    add(period.all, { totalAllUsers: hours, totalAllUsersCosts: hours * costsPer });
     for (const userCode of split) {
       const part = hours / split.length;
-      addTo(period, userCode, { total: part, totalCosts: part * booking.costsPer });
+      addTo(period, userCode, { total: part, totalCosts: part * costsPer });
     }
   }
   return periods;
@@ -370,7 +372,8 @@ function listCosts(
     const shares = splitUse(value, split, splitReceiver, false);
     if (booking.bookingType === 1 || costsPer === 0 || !isClosed(time, now) || sumRealCosts(shares) === 0) continue;
     if (item.settings.isAnonymized && item.admin === 0 && userCode === 0 && !shares[ME]) continue;
-    const saved = index === 0 ? created : to;
+    // Each time of a series belongs to when it was over, unless it was entered later.
+    const saved = booking.interval !== 0 && created <= to ? to : created;
     const derived = { name: nameTime(time), costType: 11, value, isDefinition: false };
     put(index === 0 ? booking.closed! : to, { userCode, split, ...derived, valuta: to, modified: saved, shares });
   }
