@@ -1,5 +1,3 @@
-import { tellFailure } from '../core/failures.ts';
-import { ONLY_THIS } from '../core/protocol.ts';
 import './next-events.css';
 import { now } from '../base/clock.ts';
 import { type Markup, markup } from '../base/markup.ts';
@@ -12,7 +10,9 @@ import { drawItemPicture } from '../components/member-row.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getLastDay } from '../core/dates.ts';
+import { tellFailure } from '../core/failures.ts';
 import { writeLength } from '../core/lengths.ts';
+import { ONLY_THIS } from '../core/protocol.ts';
 import { text, writeLabel } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ModelShares } from '../model/booking.ts';

@@ -1,4 +1,3 @@
-import { tellFailure } from '../core/failures.ts';
 import '../toolkit/glyphs.css';
 import '../toolkit/select-box.css';
 import './check-list-editor.css';
@@ -9,6 +8,7 @@ import { Container } from '../base/container.ts';
 import { markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { tellFailure } from '../core/failures.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { CheckList } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';

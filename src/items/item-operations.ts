@@ -1,5 +1,3 @@
-import { tellFailure } from '../core/failures.ts';
-import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import './item-operations.css';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
@@ -10,8 +8,10 @@ import { Store } from '../base/store.ts';
 import { closeWhenOutdated } from '../components/outdated-sums.ts';
 import { alert, takeAnswer } from '../core/alert.ts';
 import { App } from '../core/app.ts';
+import { tellFailure } from '../core/failures.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
+import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';

@@ -1,4 +1,3 @@
-import { tellFailure } from '../core/failures.ts';
 import './position-block.css';
 import { Component } from '../base/component.ts';
 import { Container } from '../base/container.ts';
@@ -13,6 +12,7 @@ import { StillMap } from '../components/map/still-map.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { getDistanceFromLatLonInKm, unitsPerKilometre } from '../core/distance.ts';
+import { tellFailure } from '../core/failures.ts';
 import { logError } from '../core/log.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';

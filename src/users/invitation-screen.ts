@@ -1,4 +1,3 @@
-import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import '../toolkit/select-box.css';
 import './choice.css';
 import { Button } from '../base/button.ts';
@@ -8,6 +7,7 @@ import { lookup } from '../base/registry.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { logDebug, logInfo } from '../core/log.ts';
+import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { countText, text } from '../core/texts.ts';
 import type { List } from '../toolkit/list.ts';
 import { Panel } from '../toolkit/panel.ts';

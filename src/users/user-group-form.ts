@@ -1,4 +1,3 @@
-import { tellFailure } from '../core/failures.ts';
 import '../components/record-form.css';
 import { Button } from '../base/button.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
@@ -6,6 +5,7 @@ import { lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { pointAtFields } from '../components/record-form.ts';
 import { alert } from '../core/alert.ts';
+import { tellFailure } from '../core/failures.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { logError } from '../core/log.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';

@@ -1,4 +1,3 @@
-import { APPROVE, DECLINE, MAKE_PRIVATE, SAMPLE_ITEM_CODE } from '../../core/protocol.ts';
 import '../../toolkit/select-box.css';
 import './item-approval.css';
 import { Button } from '../../base/button.ts';
@@ -15,6 +14,7 @@ import { showItemPreview } from '../../components/item-preview/show-item-preview
 import { drawItemPicture } from '../../components/member-row.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
+import { APPROVE, DECLINE, MAKE_PRIVATE, SAMPLE_ITEM_CODE } from '../../core/protocol.ts';
 import { text, textMarkup } from '../../core/texts.ts';
 import { getImageUrl } from '../../core/urls.ts';
 import { sendEventTracking } from '../../core/usage.ts';
