@@ -119,9 +119,6 @@ export class FormShare extends RecordForm {
   protected override initComponent(): void {
     super.initComponent();
     this.readBookings();
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', (items) => {
-      if (this.bookedItems.some((item) => items.includes(item))) this.onItemChanged();
-    });
     this.listenTo(lookup('TreeStore'), 'AppStoreItemUserRemoved', (changes) => {
       for (const { item, userCode } of changes) if (this.bookedItems.includes(item)) this.onMemberLeft(userCode);
     });
@@ -165,7 +162,7 @@ export class FormShare extends RecordForm {
   }
 
   /** Somebody has changed the price, or how the item is booked. */
-  private onItemChanged(): void {
+  protected override onItemChanged(): void {
     this.followItem();
     if (!this.isNew) followStored([this.opened, this.booking], this.getItem());
     if (this.fields) this.showBookings();

@@ -13,7 +13,11 @@ export class ItemScreen extends Panel {
 
   protected override initComponent(): void {
     super.initComponent();
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemRemoved', (item) => {
+    const tree = lookup('TreeStore');
+    this.listenTo(tree, 'AppStoreItemChanged', (items) => {
+      if (items.some((item) => this.isAbout(item))) this.onItemChanged();
+    });
+    this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
       if (this.isAbout(item)) this.onItemRemoved(item);
     });
   }
@@ -37,6 +41,9 @@ export class ItemScreen extends Panel {
   protected isAbout({ itemCode }: Pick<Item, 'itemCode'>): boolean {
     return sameCode(itemCode, this.viewConfig.itemObject?.itemCode);
   }
+
+  /** Somebody has changed its name, a price or another setting. The screen may have no content yet. */
+  protected onItemChanged(): void {}
 
   protected onItemRemoved(item: Item): void {
     dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });

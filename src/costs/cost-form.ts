@@ -1,7 +1,7 @@
 import './cost-form.css';
 import { DAY, today } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
-import { dispatch, lookup } from '../base/registry.ts';
+import { dispatch } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { CalendarPickerField } from '../components/calendar/calendar-picker-field.ts';
 import { CurrencyField } from '../components/currency-field.ts';
@@ -95,10 +95,10 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     const title = this.isReadOnly ? 'item.costs.title' : `item.costs.form.${this.isNew ? 'add' : 'edit'}.title`;
     this.addTitleBar(text(title));
     sendEventTracking({ page: 'itemCostsForm' });
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', (items) => {
-      if (items.some((item) => this.isAbout(item)))
-        this.value?.followCurrency(this.getItem().getConfig('valueCurrency'));
-    });
+  }
+
+  protected override onItemChanged(): void {
+    this.value?.followCurrency(this.getItem().getConfig('valueCurrency'));
   }
 
   override initComponentContent(): void {

@@ -46,3 +46,12 @@ test('whoever is handed an item meanwhile is no longer offered to leave it', () 
   expect(el.textContent).toContain('Delete item');
   expect(el.textContent).not.toContain('Leave item');
 });
+
+test('news that come before its content show nothing twice', () => {
+  const itemObject = new Item({ itemCode: 10, name: 'Boat' });
+  const screen = PanelItemPreview.create<PanelItemPreview>({ viewConfig: { itemObject } });
+  lookup('TreeStore').fireEvent('AppStoreItemChanged', [itemObject]);
+  screen.initComponentContent();
+  expect(screen.el.querySelectorAll('.itemPreview')).toHaveLength(1);
+  screen.destroy();
+});

@@ -1,4 +1,3 @@
-import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import './item-preview-screen.css';
 import { slideLeft } from '../base/animation.ts';
 import { sameCode } from '../base/code.ts';
@@ -10,6 +9,7 @@ import { ItemPreview } from '../components/item-preview/item-preview.ts';
 import { App } from '../core/app.ts';
 import { checkDemo, isPreviewAccount, isVisitor } from '../core/demo-guard.ts';
 import { formatMoney } from '../core/numbers.ts';
+import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { text, writeHeading, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -42,12 +42,13 @@ export class PanelItemPreview extends RemovableItemScreen {
     super.initComponent();
     this.bar = Toolbar.create({ left: [createBackButton(() => this.onBackAction())] });
     this.addDocked(this.bar);
-    // Somebody may just have handed it over.
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', (items) => {
-      if (!items.some((item) => this.isAbout(item))) return;
-      this.removeAll();
-      this.showItem();
-    });
+  }
+
+  /** Somebody may just have handed it over. */
+  protected override onItemChanged(): void {
+    if (!this.viewReady) return;
+    this.removeAll();
+    this.showItem();
   }
 
   override initComponentContent(): void {

@@ -85,9 +85,6 @@ export class ViewItemMovementForm extends RecordForm {
 
   protected override initComponent(): void {
     super.initComponent();
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', (items) => {
-      if (this.counter && items.some((item) => this.isAbout(item))) this.followItem();
-    });
     const task = this.isNew ? '.form.add.title' : '.form.edit.title';
     this.addTitleBar(writeKind(this.getItem(), this.isReadOnly ? '' : task));
     sendEventTracking({ page: 'itemMovementForm' });
@@ -114,6 +111,10 @@ export class ViewItemMovementForm extends RecordForm {
     this.add(this.createFields(), this.costs, this.trackButton, this.deleteButton);
     this.followItem();
     super.initComponentContent();
+  }
+
+  protected override onItemChanged(): void {
+    if (this.counter) this.followItem();
   }
 
   /**

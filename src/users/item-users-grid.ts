@@ -58,16 +58,16 @@ export class ViewItemUsers extends ItemScreen {
 
   private listenToTree(): void {
     const tree = lookup('TreeStore');
-    this.listenTo(tree, 'AppStoreItemChanged', (items) => {
-      if (!items.some((item) => this.isAbout(item))) return;
-      this.toolbar.setTitle({ top: this.getItemName(), bottom: text('users') });
-      this.showRights();
-    });
     for (const event of ['AppStoreItemUserChanged', 'AppStoreItemUserRemoved'] as const) {
       this.listenTo(tree, event, (changes) => {
         if (changes.some(({ item }) => this.isAbout(item))) this.refreshList();
       });
     }
+  }
+
+  protected override onItemChanged(): void {
+    this.toolbar.setTitle({ top: this.getItemName(), bottom: text('users') });
+    this.showRights();
   }
 
   private get isAdmin(): boolean {
