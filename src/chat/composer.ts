@@ -61,7 +61,7 @@ export class Composer extends Container {
     this.submitButton.addCls('submitButton');
     // The handler runs a moment later, when the user may have begun to type what comes next.
     this.submitButton.addListener('beforetap', () => {
-      written = this.messageFieldForSheet.getValue().trim();
+      ({ written } = this);
       this.setText('');
     });
     this.add(this.iconOptions, this.messageFieldForSheet, this.submitButton);
@@ -86,6 +86,10 @@ export class Composer extends Container {
     return button;
   }
 
+  get written(): string {
+    return this.messageFieldForSheet.getValue().trim();
+  }
+
   takeBack(written: string): void {
     this.setText(joinWritten(written, this.messageFieldForSheet.getValue()));
   }
@@ -97,7 +101,7 @@ export class Composer extends Container {
 
   private onTyped(): void {
     const value = this.messageFieldForSheet.getValue();
-    this.submitButton.setDisabled(!value.trim());
+    this.submitButton.setDisabled(!this.written);
     this.fireEvent('draft', value);
   }
 

@@ -136,6 +136,10 @@ export class ViewMessages extends Panel {
     });
     this.composer.setVisible(Boolean(this.viewConfig.chatable), false);
     this.addDocked(this.toolbar, this.spoken, this.composer);
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemRemoved', (item) => {
+      if (!sameCode(item.itemCode, this.getItemCode())) return;
+      lookup('controllerApp').itemRemoved({ item, written: this.composer.written });
+    });
     sendEventTracking({ page: 'messages' });
   }
 
@@ -212,11 +216,6 @@ export class ViewMessages extends Panel {
     });
     this.listenTo(tree, 'AppStoreReadMessages', (conversation, chatCodes) => {
       if (isOwn(conversation)) this.onMessagesRead(chatCodes);
-    });
-    this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
-      if (this.messagesObject.itemCode && sameCode(item.itemCode, this.messagesObject.itemCode)) {
-        lookup('controllerApp').itemRemoved({ item, written: this.messagesObject.tempMessage?.trim() });
-      }
     });
     this.listenTo(tree, 'AppStoreUserChanged', ({ userCode }) => this.renderUser(userCode));
     this.listenTo(App, 'resume', () => this.onResume());

@@ -3,7 +3,7 @@ import { registerFake } from '../../base/testing/registry-fake.ts';
 import { App } from '../../core/app.ts';
 import type { NoteComment } from '../../core/protocol.ts';
 import { Item } from '../../model/item.ts';
-import { showScreen } from '../../toolkit/testing/screen.ts';
+import { showScreen, type } from '../../toolkit/testing/screen.ts';
 import { NoteThread } from './note-thread.ts';
 
 const ME = 1;
@@ -61,4 +61,29 @@ test('others comment on a note and change it, and what the user is writing there
   expect(read(again)).toEqual(['BoatLocks', 'Locks', 'FirstSecond', 'Mine', 'I mean']);
   again.afterSubmitMessage({ success: false }, key);
   expect(open().el.querySelector('.message-failed')).not.toBeNull();
+});
+
+test('whoever is removed from the item reads what he was writing, also when the notes have come anew before', () => {
+  const item = new Item({ itemCode: 5, name: 'Boat' });
+  const load = (): void =>
+    item.setNotes({ objectNotes: [{ noteCode: 4, title: 'Keys', createTime: '2027-01-01 08:00:00' }] } as never);
+  load();
+  let tell = (_item: Item): void => {};
+  const tree = {
+    getItem: (): Item | undefined => item,
+    getUser: () => undefined,
+    addListener: (event: string, listener: typeof tell) => {
+      if (event === 'AppStoreItemRemoved') tell = listener;
+      return () => {};
+    },
+  };
+  registerFake('TreeStore', tree as never);
+  showScreen(NoteThread as never, { content: item.getNote(4), chatable: true });
+  load();
+  type('Message', 'I mean ');
+  const itemRemoved = vi.fn();
+  registerFake('controllerApp', { itemRemoved });
+  tree.getItem = () => undefined;
+  tell(item);
+  expect(itemRemoved).toHaveBeenCalledExactlyOnceWith({ item, written: 'I mean' });
 });

@@ -54,11 +54,6 @@ export class NoteThread extends ViewMessages {
     for (const event of ['AppStoreItemNoteDetailsChanged', 'AppStoreItemNotesChanged'] as const) {
       this.listenTo(tree, event, (notes) => this.onNoteDetailsChange(notes));
     }
-    this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
-      if (!sameCode(item.itemCode, this.getItemCode())) return;
-      const written = this.messagesObject.tempMessage?.trim();
-      dispatch({ controller: 'controllerApp', action: 'itemRemoved', item, written });
-    });
   }
 
   private showNote(): void {
