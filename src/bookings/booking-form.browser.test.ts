@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { lookup } from '../base/registry.ts';
 import { flyTo } from '../base/testing/fly-to.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
@@ -27,14 +28,9 @@ test.each([
 ])('a booking %s', async (_case, answer, left) => {
   const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
   book(item, time + HOUR);
-  const listeners: (() => void)[] = [];
-  const addListener = vi.fn((event: string, listener: () => void) => {
-    if (event === 'AppStoreItemSharesChanged') listeners.push(listener);
-    return () => {};
-  });
-  const tell = (): void => listeners.forEach((listener) => void listener());
+  const tell = (): unknown => client.tree.fireEvent('AppStoreItemSharesChanged', [item]);
   const showItemOptions = vi.fn(({ callback }) => callback?.(false, { success: false, ...answer }));
-  registerFake('TreeStore', { getItem: () => item, getUser: () => undefined, addListener: addListener as never });
+  registerFake('TreeStore', { ...lookup('TreeStore'), getItem: () => item });
   registerFake('itemOptions', { showItemOptions });
   showScreen(FormShare, { itemObject: item, data: item.getBooking(3) } as never);
   press('End booking');
@@ -49,12 +45,7 @@ test.each([
 test('a booking whose answer was lost is never in its own way', () => {
   const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
   const saveBooking = vi.fn(({ callback }) => callback({ success: false, noAnswer: true }));
-  registerFake('TreeStore', {
-    getItem: () => item,
-    getUser: () => undefined,
-    addListener: () => () => {},
-    rotate: () => {},
-  } as never);
+  registerFake('TreeStore', { ...lookup('TreeStore'), getItem: () => item });
   registerFake('controllerCalendarForm', { saveBooking, showConflicts: vi.fn() });
   const period = { fromDate: new Date((time - HOUR) * 1000), toDate: new Date((time + HOUR) * 1000) };
   const form = showScreen(FormShare, { itemObject: item, data: new ModelShares({ userCode: ME, ...period }) } as never);
@@ -72,7 +63,7 @@ test('a change of a series is asked for and names the time that was opened, also
   item.setConfig('hasBookingsRepeat', 1, true);
   const showOptionSheet = vi.fn(({ config }) => config.elements[0].handler());
   const saveBooking = vi.fn();
-  registerFake('TreeStore', { getItem: () => item, getUser: () => undefined, addListener: () => () => {} });
+  registerFake('TreeStore', { ...lookup('TreeStore'), getItem: () => item });
   registerFake('controllerViews', { showOptionSheet });
   registerFake('controllerCalendarForm', { saveBooking });
   const opened = item.getBooking(3)!;
@@ -89,9 +80,6 @@ describe('while the form is open', () => {
   const SETTINGS = { hasBookings: 1, hasPricePer: 1, valuePricePerHour: 10 };
   let items: Item[];
   let form: FormShare;
-  let tell: (items: readonly Item[]) => void;
-  let tellRemoved: (item: Item) => void;
-  let tellLeft: (changes: readonly { item: Item; userCode: number }[]) => void;
 
   function open(settings: Record<string, number>[], known: object = {}): void {
     items = settings.map((own, index) => {
@@ -99,14 +87,8 @@ describe('while the form is open', () => {
       for (const [name, value] of Object.entries({ ...SETTINGS, ...own })) item.setConfig(name, value, true);
       return item;
     });
-    const addListener = (event: string, listener: never): (() => void) => {
-      if (event === 'AppStoreItemChanged') tell = listener;
-      if (event === 'AppStoreItemRemoved') tellRemoved = listener;
-      if (event === 'AppStoreItemUserRemoved') tellLeft = listener;
-      return () => {};
-    };
     const getItem = (code: unknown): Item | undefined => items.find(({ itemCode }) => itemCode === code);
-    registerFake('TreeStore', { getItem, getUser: () => undefined, addListener: addListener as never });
+    registerFake('TreeStore', { ...lookup('TreeStore'), getItem });
     const times = { fromDate: new Date('2027-03-10T09:00Z'), toDate: new Date('2027-03-11T11:00Z') };
     const data = new ModelShares({ userCode: ME, ...times, ...known });
     const itemObject = items.length > 1 ? items.map(({ itemCode }) => itemCode) : items[0];
@@ -115,7 +97,7 @@ describe('while the form is open', () => {
 
   function change(settings: Record<string, number>): void {
     for (const [name, value] of Object.entries(settings)) items[0]!.setConfig(name, value, true);
-    tell(items);
+    client.tree.fireEvent('AppStoreItemChanged', items);
   }
 
   const read = (selector: string): (string | null)[] =>
@@ -139,7 +121,7 @@ describe('while the form is open', () => {
 
   test('somebody who was to share a new booking is removed: the others bear it', () => {
     open([{}], { split: [ME, 2, 3] });
-    tellLeft([
+    client.tree.fireEvent('AppStoreItemUserRemoved', [
       { item: items[0]!, userCode: 3 },
       { item: new Item({ itemCode: 9 }), userCode: 2 },
     ]);
@@ -179,7 +161,7 @@ describe('while the form is open', () => {
     const saveBooking = vi.fn();
     registerFake('controllerCalendarForm', { saveBooking });
     open([{}, {}]);
-    tellRemoved(items.pop()!);
+    client.tree.fireEvent('AppStoreItemRemoved', items.pop()!);
     expect(form.el.querySelector('.titleBarTop')?.textContent).toBe('Boat');
     form.onSaveAction();
     expect(saveBooking.mock.lastCall?.[0].params.itemCode).toEqual([5]);

@@ -251,16 +251,10 @@ test.each([
 
 test('what somebody was writing when he was removed from the item is quoted', () => {
   const content = createChat(0, 3);
-  let tell = (_item: Item): void => {};
-  const addListener = (event: string, listener: typeof tell): (() => void) => {
-    if (event === 'AppStoreItemRemoved') tell = listener;
-    return () => {};
-  };
-  registerFake('TreeStore', { ...lookup('TreeStore'), addListener: addListener as never });
   showScreen(ViewMessages, { content, chatable: true });
   registerFake('controllerApp', { itemRemoved: ({ item, written }) => tellRemoved(item, written) });
   type('Message', 'Still <there>? ');
-  tell(new Item({ itemCode: 10, name: 'Van' }));
+  client.tree.fireEvent('AppStoreItemRemoved', new Item({ itemCode: 10, name: 'Van' }));
   const text = expect.stringMatching(/^<p>Van has been.*<p><q>Still &lt;there&gt;\?<\/q>/);
   expect(client.messages).toEqual([{ title: 'Item removed', text }]);
 });

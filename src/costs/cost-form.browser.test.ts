@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { holdClock } from '../base/clock.ts';
+import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import type { CurrencyField } from '../components/currency-field.ts';
 import { App } from '../core/app.ts';
@@ -7,7 +8,7 @@ import { AppCodes } from '../core/codes.ts';
 import { Item } from '../model/item.ts';
 import { setRecords } from '../model/testing/records.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
-import { showScreen } from '../toolkit/testing/screen.ts';
+import { client, showScreen } from '../toolkit/testing/screen.ts';
 import { ViewItemCostsFormInterval } from './cost-form.ts';
 
 const ME = 1;
@@ -22,7 +23,7 @@ test.each([
   App.config.myUserCode = ME;
   const itemObject = new Item({ itemCode: 10, userCode: ME, name: 'Van', request_accepted: true });
   setRecords(itemObject, { members: [{ userCode: ME }] });
-  registerFake('TreeStore', { getItem: () => itemObject, addListener: () => () => {} });
+  registerFake('TreeStore', { ...lookup('TreeStore'), getItem: () => itemObject });
   const { el } = showScreen(ViewItemCostsFormInterval, { itemObject, data, disabled: false });
   expect(el.textContent).toContain('01.03.2031');
   holdClock(new Date(2031, 2, 2, 0, 1));
@@ -41,13 +42,8 @@ test('while an expense is entered members are hidden and the currency changes: w
   const itemObject = new Item({ itemCode: 10, userCode: 2, name: 'Van', request_accepted: true });
   itemObject.setConfig('valueCurrency', 1, true);
   setRecords(itemObject, { members: [{ userCode: ME }, { userCode: 2 }, { userCode: 3 }] });
-  let tell = (_items: readonly Item[]): void => {};
-  const addListener = (event: string, listener: typeof tell): (() => void) => {
-    if (event === 'AppStoreItemChanged') tell = listener;
-    return () => {};
-  };
   const save = vi.fn();
-  registerFake('TreeStore', { getItem: () => itemObject, getUser: () => undefined, addListener: addListener as never });
+  registerFake('TreeStore', { ...lookup('TreeStore'), getItem: () => itemObject });
   registerFake('controllerCosts', { save });
   const form = showScreen(ViewItemCostsFormInterval, { itemObject, disabled: false } as never);
   const { value, receivers } = form as unknown as { value: CurrencyField; receivers: TextFieldOptionUser };
@@ -55,7 +51,7 @@ test('while an expense is entered members are hidden and the currency changes: w
   receivers.setUserSelection([ME, 3]);
   itemObject.setConfig('isAnonymized', 1, true);
   itemObject.setConfig('valueCurrency', 2, true);
-  tell([itemObject]);
+  client.tree.fireEvent('AppStoreItemChanged', [itemObject]);
   expect(form.el.textContent).toContain('CHF');
   expect(form.el.textContent).not.toContain('€');
   form.onSaveAction();

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { Item } from '../model/item.ts';
-import { showScreen, type } from '../toolkit/testing/screen.ts';
+import { client, showScreen, type } from '../toolkit/testing/screen.ts';
 import { ViewItemMovementForm } from './movement-form.ts';
 
 const SETTINGS = { hasLocation: 1, hasMovement: 1, hasMovementCounter: 1, hasPricePer: 1, valuePricePerDistance: 1 };
@@ -15,16 +16,11 @@ function open() {
     for (const [name, value] of Object.entries(settings)) item.setConfig(name, value, true);
   };
   set({ ...SETTINGS, valueMovementCounter: 42_480 });
-  let tell = (_items: readonly Item[]): void => {};
-  const addListener = (event: string, listener: typeof tell): (() => void) => {
-    if (event === 'AppStoreItemChanged') tell = listener;
-    return () => {};
-  };
-  registerFake('TreeStore', { getItem: () => item, getUser: () => undefined, addListener: addListener as never });
+  registerFake('TreeStore', { ...lookup('TreeStore'), getItem: () => item });
   const form = showScreen(ViewItemMovementForm, { itemObject: item, disabled: false } as never);
   const change = (settings: Record<string, number>): void => {
     set(settings);
-    tell([item]);
+    client.tree.fireEvent('AppStoreItemChanged', [item]);
   };
   return { form, change, read: () => [...form.el.querySelectorAll('input')].map(({ value }) => value) };
 }

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { lookup } from '../../base/registry.ts';
 import { registerFake } from '../../base/testing/registry-fake.ts';
 import { App } from '../../core/app.ts';
 import type { NoteComment } from '../../core/protocol.ts';
 import { Item } from '../../model/item.ts';
-import { showScreen, type } from '../../toolkit/testing/screen.ts';
+import { client, showScreen, type } from '../../toolkit/testing/screen.ts';
 import { NoteThread } from './note-thread.ts';
 
 const ME = 1;
@@ -12,7 +13,6 @@ const ANNA = 3;
 test('others comment on a note and change it, and what the user is writing there stays', () => {
   Object.assign(App.config, { appStatus: 2, myUserCode: ME });
   const item = new Item({ itemCode: 5, name: 'Boat' });
-  let onChanged = (_notes: unknown): void => {};
   const synchronise = (title: string, ...texts: string[]) => {
     const objectNotes = texts.map((text, index) => {
       return {
@@ -24,16 +24,9 @@ test('others comment on a note and change it, and what the user is writing there
     });
     const note = { noteCode: 4, itemCode: 5, title, info: '', createTime: '2027-01-01 08:00:00' };
     item.setNotes({ objectDirty: true, objectNotes: [{ ...note, noteChat: { objectNotes } }] } as never);
-    onChanged(item.notes.objectNotes);
+    client.tree.fireEvent('AppStoreItemNotesChanged', item.notes.objectNotes);
   };
-  registerFake('TreeStore', {
-    getItem: () => item,
-    getUser: () => undefined,
-    addListener: (event: string, listener: (notes: unknown) => void) => {
-      if (event === 'AppStoreItemNotesChanged') onChanged = listener;
-      return () => {};
-    },
-  } as never);
+  registerFake('TreeStore', { ...lookup('TreeStore'), getItem: () => item });
   synchronise('Keys', 'First');
   const content = item.getNote(4)!;
   const onSendMessage = vi.fn();
@@ -68,22 +61,14 @@ test('whoever is removed from the item reads what he was writing, also when the 
   const load = (): void =>
     item.setNotes({ objectNotes: [{ noteCode: 4, title: 'Keys', createTime: '2027-01-01 08:00:00' }] } as never);
   load();
-  let tell = (_item: Item): void => {};
-  const tree = {
-    getItem: (): Item | undefined => item,
-    getUser: () => undefined,
-    addListener: (event: string, listener: typeof tell) => {
-      if (event === 'AppStoreItemRemoved') tell = listener;
-      return () => {};
-    },
-  };
-  registerFake('TreeStore', tree as never);
+  const getItem = vi.fn((): Item | undefined => item);
+  registerFake('TreeStore', { ...lookup('TreeStore'), getItem });
   showScreen(NoteThread as never, { content: item.getNote(4), chatable: true });
   load();
   type('Message', 'I mean ');
   const itemRemoved = vi.fn();
   registerFake('controllerApp', { itemRemoved });
-  tree.getItem = () => undefined;
-  tell(item);
+  getItem.mockReturnValue(undefined);
+  client.tree.fireEvent('AppStoreItemRemoved', item);
   expect(itemRemoved).toHaveBeenCalledExactlyOnceWith({ item, written: 'I mean' });
 });

@@ -1,6 +1,7 @@
 import '../../core/screen-services.ts';
 import { afterEach, beforeEach, vi } from 'vitest';
 import { Component } from '../../base/component.ts';
+import { Observable } from '../../base/observable.ts';
 import type { PanelLifecycle, ViewConfig } from '../../base/panel-lifecycle.ts';
 import { type ControllerName, isRegistered } from '../../base/registry.ts';
 import { registerFake } from '../../base/testing/registry-fake.ts';
@@ -8,6 +9,7 @@ import { answerRequest, type ServerRequest } from '../../base/testing/requests.t
 import type { InstructionMessage } from '../../core/instruction-message.ts';
 import { loadTexts } from '../../core/testing/texts.ts';
 import type { ClientAnswer, Params } from '../../net/request.ts';
+import type { TreeEvents } from '../../net/tree-events.ts';
 
 /**
  * The client around the screen that a test shows. It is new for each test; what the test imports itself isn't replaced,
@@ -20,6 +22,8 @@ export const client = {
   answers: undefined as Record<string, object> | undefined,
   /** What the user was told. */
   messages: [] as { title: string; text: string }[],
+  /** Tells screens what has changed in the `TreeStore`: `client.tree.fireEvent('AppStoreItemChanged', [item])`. */
+  tree: new Observable<TreeEvents>(),
   /** The screens that were opened. */
   shown: [] as { view: string; viewConfig: ViewConfig }[],
   goBack: vi.fn(() => true),
@@ -110,7 +114,7 @@ const standIns: { [K in ControllerName]?: Parameters<typeof registerFake<K>>[1] 
     getMyItems: () => [],
     getMyItemsAdminCount: () => 0,
     itemList: [],
-    addListener: listen,
+    addListener: client.tree.addListener.bind(client.tree),
   },
   controllerInstructions: { showMessages, hideMessage: nothing, abort: nothing },
   controllerViews: {
