@@ -9,6 +9,8 @@ import { sendPoints } from './trip-requests.ts';
 
 const RETRY_PAUSE = 30_000;
 const nextTry = new DelayedTask(() => sendLateTrips());
+/** Those who wait until it was tried. A pause drops what is on its way: then the next try counts. */
+const waiting: (() => void)[] = [];
 
 /** Whether the service has said something on the matter, and not only that it knows no log-in. */
 export function isHeard(answer: ClientAnswer): boolean {
@@ -19,20 +21,30 @@ export function hasLateTrip(itemCode: Code): boolean {
   return unsentTrips.getAll().some((trip) => sameCode(trip.itemCode, itemCode));
 }
 
+/** For a bad line. */
+export function sendLateTripsLater(): void {
+  nextTry.delay(RETRY_PAUSE);
+}
+
 /** Tells the service of trips that were ended while it couldn't be reached. Runs the callback when it has tried. */
 export function sendLateTrips(callback?: () => void): void {
+  if (callback) waiting.push(callback);
+  const count = waiting.length;
+  const report = (): void => {
+    for (const next of waiting.splice(0, count)) next();
+  };
   const { hasConnection, pausing, appStatus } = App.config;
   const trips = unsentTrips.getAll();
   nextTry.cancel();
   if (trips.length === 0 || !hasConnection || pausing || appStatus < 2) {
-    callback?.();
+    report();
     return;
   }
   let open = trips.length;
   const onEnd = (): void => {
     if (--open > 0) return;
-    if (unsentTrips.getAll().length > 0) nextTry.delay(RETRY_PAUSE);
-    callback?.();
+    if (unsentTrips.getAll().length > 0) sendLateTripsLater();
+    report();
   };
   for (const trip of trips) sendTrip(trip, onEnd);
 }

@@ -353,6 +353,25 @@ test('a trip whose end nobody has heard is told later, before the next one begin
   expect([asked('startTracking').length, unsentTrips.getAll()]).toEqual([1, []]);
 });
 
+test('a trip that ended without a connection is told also when the line is still bad at first', async () => {
+  unsentTrips.add({ itemCode: VAN, movementCode: 5, distance: '1.20', points: [] });
+  App.fireEvent('initializeServerDone', false, 'resume');
+  await pass(30);
+  expect(asked('finishTracking')).toMatchObject([{ movementCode: 5, distance: '1.20', save: true }]);
+});
+
+test('the next trip begins also when another app is looked at while the one before is still being told', async () => {
+  unsentTrips.add({ itemCode: VAN, movementCode: 5, distance: '1.20', points: [] });
+  lookup('controllerItemTracking').startTracking({ params: { itemCode: VAN, successCallback: started } });
+  await pass(2);
+  App.fireEvent('pause');
+  requests = [];
+  App.fireEvent('resume');
+  App.fireEvent('initializeServerDone', true, 'resume');
+  answer('finishTracking');
+  expect([asked('startTracking').length, unsentTrips.getAll()]).toEqual([1, []]);
+});
+
 test('a trip that another device has ended is over here, too, also when nothing has moved since', async () => {
   await start();
   await drive();

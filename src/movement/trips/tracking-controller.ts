@@ -8,7 +8,7 @@ import { PermissionHelper } from '../../core/permissions.ts';
 import { HIDDEN_TRIP } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import type { Item } from '../../model/item.ts';
-import { sendLateTrips } from './late-trips.ts';
+import { sendLateTrips, sendLateTripsLater } from './late-trips.ts';
 import { chooseTrip } from './running-trips.ts';
 import { findItem, type Track } from './track.ts';
 import { abortTrips, endTrips, forgetTrips, interruptTrips } from './trip-end.ts';
@@ -153,7 +153,11 @@ class ItemTrackingController {
   // ------------------------------------------------------------------------------------------------- what happens to it
 
   private onServerInitialized(success: boolean): void {
-    if (!success) return;
+    // Whoever keeps the page open neither starts nor resumes it again.
+    if (!success) {
+      sendLateTripsLater();
+      return;
+    }
     showOnItems(this.recorder);
     sendLateTrips();
   }

@@ -60,6 +60,7 @@ function requestStart(recorder: TripRecorder, track: Track): void {
     return;
   }
   sendLateTrips(() => {
+    if (!recorder.has(track)) return;
     if (!hasLateTrip(track.itemCode)) {
       sendStart(recorder, track);
       return;
