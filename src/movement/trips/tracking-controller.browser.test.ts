@@ -260,6 +260,20 @@ test.each([
   expect(asked('finishTracking')).toEqual([]);
 });
 
+test('whoever gives up a trip is recorded no further, also when he looks at another app before the service has answered', async () => {
+  await start();
+  await drive();
+  lookup('controllerItemTracking').stopTracking({ params: { interruptAll: true } });
+  await resume();
+  await choose(1, 'Do you want to continue?');
+  App.fireEvent('pause');
+  App.fireEvent('resume');
+  requests = [];
+  await drive(10);
+  expect(asked('updateTracking')).toEqual([]);
+  expect(lookup('TreeStore').getItem(VAN)!.tracking.distance).toBeCloseTo(111, 0);
+});
+
 test('a long way is sent in portions, and the trip ends when all have arrived', async () => {
   const points = Array.from({ length: 2001 }, (_, id) => ({ id }));
   unsentTrips.add({ itemCode: VAN, movementCode: 5, distance: '900', points });

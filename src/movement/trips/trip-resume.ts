@@ -48,6 +48,8 @@ function giveUp(recorder: TripRecorder): void {
     return;
   }
   restore(recorder);
+  // He is recorded no further, even if a pause drops the question.
+  recorder.trackingStory.running = false;
   const end = (): void => endTrips(recorder, recorder.getRunning());
   for (const track of recorder.getRunning()) findTravelling(track)?.beforeStopTracking();
   // What has ended meanwhile stays as it is, and the user reads that it has.
