@@ -26,7 +26,6 @@ import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import type { TextAreaField } from '../toolkit/text-area.ts';
-import type { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { SaveBookingOptions } from './booking-controller.ts';
 import { copyForForm, followItem, followStored, sumHours, sumLengths } from './booking-copies.ts';
 import { endBooking } from './end-booking.ts';
@@ -72,7 +71,6 @@ export class FormShare extends RecordForm {
   /** The one that the times are shown in. */
   private readonly zone = new ShownZone();
 
-  private titleBar!: Toolbar;
   private endButton!: Button;
   private deleteButton!: Button;
   private fields!: FieldSet;
@@ -122,7 +120,7 @@ export class FormShare extends RecordForm {
     this.listenTo(lookup('TreeStore'), 'AppStoreItemUserRemoved', (changes) => {
       for (const { item, userCode } of changes) if (this.bookedItems.includes(item)) this.onMemberLeft(userCode);
     });
-    this.titleBar = this.addTitleBar(text(this.getTitle()));
+    this.addTitleBar(text(this.getTitle()));
     sendEventTracking({ page: 'shareForm' });
   }
 
@@ -139,7 +137,7 @@ export class FormShare extends RecordForm {
       return;
     }
     tellRemoved(item);
-    this.titleBar.setTitle({ top: this.getItemName(), bottom: text(this.getTitle()) });
+    this.showItemName();
     this.onItemChanged();
   }
 

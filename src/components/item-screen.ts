@@ -10,12 +10,15 @@ import { Toolbar } from '../toolkit/title-toolbar.ts';
 /** The base of the screens that tell of one item. When it is gone, they lead home. */
 export class ItemScreen extends Panel {
   declare viewConfig: ViewConfig & { itemObject: Item };
+  private titleBar?: Toolbar;
 
   protected override initComponent(): void {
     super.initComponent();
     const tree = lookup('TreeStore');
     this.listenTo(tree, 'AppStoreItemChanged', (items) => {
-      if (items.some((item) => this.isAbout(item))) this.onItemChanged();
+      if (!items.some((item) => this.isAbout(item))) return;
+      this.showItemName();
+      this.onItemChanged();
     });
     this.listenTo(tree, 'AppStoreItemRemoved', (item) => {
       if (this.isAbout(item)) this.onItemRemoved(item);
@@ -31,7 +34,14 @@ export class ItemScreen extends Panel {
       titleBottom: title,
     });
     this.addDocked(bar);
+    this.titleBar = bar;
     return bar;
+  }
+
+  /** In the title bar: it may be another one now. */
+  protected showItemName(): void {
+    const { titleBar } = this;
+    titleBar?.setTitle({ top: this.getItemName(), bottom: titleBar.titleBottom });
   }
 
   protected getItemName(): string {
@@ -42,7 +52,7 @@ export class ItemScreen extends Panel {
     return sameCode(itemCode, this.viewConfig.itemObject?.itemCode);
   }
 
-  /** Somebody has changed its name, a price or another setting. The screen may have no content yet. */
+  /** Somebody has changed a price or another setting. The screen may have no content yet. */
   protected onItemChanged(): void {}
 
   protected onItemRemoved(item: Item): void {

@@ -24,7 +24,6 @@ import { FieldSet } from '../toolkit/field-set.ts';
 import { TextFieldOption } from '../toolkit/option-row.ts';
 import { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import type { RowImage } from '../toolkit/row-image.ts';
-import type { Toolbar } from '../toolkit/title-toolbar.ts';
 import type { ItemFormConfig, ItemFormPage } from './item-form-page.ts';
 import { createModuleRow, modulePages, openPage } from './module-row.ts';
 import { getChangedFiles } from './save-item.ts';
@@ -45,7 +44,6 @@ export class FormItem extends ItemScreen {
   override scroll = 'vertical' as const;
   declare viewConfig: ItemFormConfig;
   saveButton!: Button;
-  private bar!: Toolbar;
 
   private get item(): Item {
     return this.viewConfig.itemObject;
@@ -72,7 +70,7 @@ export class FormItem extends ItemScreen {
       hidden: true,
       handler: () => void this.onSaveAction(),
     });
-    this.bar = this.addTitleBar(text('item.edit.itemConfig'), this.saveButton);
+    this.addTitleBar(text('item.edit.itemConfig'), this.saveButton);
     sendEventTracking({ page: 'itemForm' });
   }
 
@@ -357,7 +355,7 @@ export class FormItem extends ItemScreen {
   }
 
   refreshView(): void {
-    this.bar.setTitle({ top: this.item.name, bottom: text('item.edit.itemConfig') });
+    this.showItemName();
     this.removeAll();
     this.buildRows();
   }

@@ -16,7 +16,6 @@ import { sendEventTracking } from '../core/usage.ts';
 import type { ItemUser } from '../model/item-user.ts';
 import { showProfile } from '../shell/open-profile.ts';
 import { createBarButton } from '../toolkit/bar-button.ts';
-import type { Toolbar } from '../toolkit/title-toolbar.ts';
 import { turnByWheel } from '../toolkit/wheel-turns.ts';
 import { ItemUsers } from './item-users.ts';
 import { isRequest, type Member, MemberActions } from './member-actions.ts';
@@ -43,13 +42,12 @@ export class ViewItemUsers extends ItemScreen {
     showOptionSheetAtStartup?: boolean;
   };
   private grid?: ViewIconContainer;
-  private toolbar!: Toolbar;
   private addButton!: Button;
 
   protected override initComponent(): void {
     super.initComponent();
     this.addButton = createBarButton('buttonPlus.png', text('item.user.add.title'), () => this.onAddAction());
-    this.toolbar = this.addTitleBar(text('users'), this.addButton);
+    this.addTitleBar(text('users'), this.addButton);
     this.showRights();
     this.listenToTree();
     this.listenTo(lookup('viewport'), 'orientationchange', () => this.refreshList());
@@ -66,7 +64,6 @@ export class ViewItemUsers extends ItemScreen {
   }
 
   protected override onItemChanged(): void {
-    this.toolbar.setTitle({ top: this.getItemName(), bottom: text('users') });
     this.showRights();
   }
 
