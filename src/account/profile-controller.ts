@@ -2,7 +2,7 @@ import { dispatch, lookup, register } from '../base/registry.ts';
 import { type FileEntry, uploadPictures } from '../components/pictures/file-upload.ts';
 import { App } from '../core/app.ts';
 import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
-import { explainFailure, tellNotSaved } from '../core/failures.ts';
+import { tellFailure } from '../core/failures.ts';
 import { logError } from '../core/log.ts';
 import { text } from '../core/texts.ts';
 import type { ClientAnswer } from '../net/request.ts';
@@ -43,7 +43,7 @@ const profile = {
     if (!answer.success) {
       logError('Saving profile data failed: ', answer);
       hideWait(view);
-      tellNotSaved(explainFailure(answer));
+      tellFailure(answer, { tryAgain: text('general.server.error.text') });
       callback(false);
       return;
     }
@@ -59,12 +59,16 @@ const profile = {
   },
 
   /** One of the user's own settings. Without a value, the client decides by itself again. */
-  setConfig({ params }: { params: { config: string; value?: unknown; callback?: (success: boolean) => void } }): void {
+  setConfig({
+    params,
+  }: {
+    params: { config: string; value?: unknown; callback?: (answer: ClientAnswer) => void };
+  }): void {
     const { config, value, callback } = params;
     lookup('TreeStore').synchronize({
       url: 'userData',
       params: { action: 'config', config, value },
-      callbackFunction: ({ success }) => callback?.(success === true),
+      callbackFunction: callback,
     });
   },
 };

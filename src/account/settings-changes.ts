@@ -1,11 +1,12 @@
 import { dispatch } from '../base/registry.ts';
 import { App } from '../core/app.ts';
-import { tellNotSaved } from '../core/failures.ts';
+import { tellFailure } from '../core/failures.ts';
 import type { UserConfig } from '../core/protocol.ts';
 import { playSound } from '../core/sound.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text } from '../core/texts.ts';
 import { User } from '../model/user.ts';
+import type { ClientAnswer } from '../net/request.ts';
 import { setDateFormats } from '../net/user-configuration.ts';
 
 /** What can be switched on (1) and off (0); `demo` are the hints. */
@@ -71,14 +72,14 @@ function save(
   unsaved.set(config, state);
   state.answers++;
   Object.assign(userConfig, { [config]: value });
-  const callback = (success: boolean): void => {
-    if (success) state.stored = value;
+  const callback = (answer: ClientAnswer): void => {
+    if (answer.success) state.stored = value;
     if (--state.answers > 0) return;
     unsaved.delete(config);
     if (userConfig[config] === state.stored) return;
     Object.assign(userConfig, { [config]: state.stored });
     undo();
-    tellNotSaved();
+    tellFailure(answer, { tryAgain: text('general.server.error.text') });
   };
   dispatch({ controller: 'controllerProfile', action: 'setConfig', params: { config, value, callback } });
 }

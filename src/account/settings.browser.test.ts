@@ -87,6 +87,16 @@ test('what could not be saved goes back to what the service has', () => {
   expect(client.requests).toHaveLength(4);
 });
 
+test('whoever has no connection has been told so, and reads nothing else of a setting that is back', () => {
+  const toggle = screen.el.querySelector<HTMLInputElement>('input[aria-label="Hints"]')!;
+  client.answers = undefined;
+  toggle.click();
+  App.config.hasConnection = false;
+  answer({ success: false, noAnswer: true });
+  App.config.hasConnection = true;
+  expect([toggle.checked, client.messages]).toEqual([false, []]);
+});
+
 test('a language that does not come leaves everything as it was', async () => {
   client.answers = { changeLang: { success: false } };
   choose('Language', 2);
