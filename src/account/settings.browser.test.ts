@@ -91,10 +91,11 @@ test('whoever has no connection has been told so, and reads nothing else of a se
   const toggle = screen.el.querySelector<HTMLInputElement>('input[aria-label="Hints"]')!;
   client.answers = undefined;
   toggle.click();
+  choose('Language', 2);
   App.config.hasConnection = false;
-  answer({ success: false, noAnswer: true });
+  for (let count = 0; count < 2; count++) answer({ success: false, noAnswer: true });
   App.config.hasConnection = true;
-  expect([toggle.checked, client.messages]).toEqual([false, []]);
+  expect([toggle.checked, field('Language').getValue(), client.messages]).toEqual([false, 1, []]);
 });
 
 test('a language that does not come leaves everything as it was', async () => {

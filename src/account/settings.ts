@@ -3,9 +3,9 @@ import './settings.css';
 import type { Component } from '../base/component.ts';
 import { dispatch, isRegistered, lookup } from '../base/registry.ts';
 import { hasView, openView, openViewByName, registerView, type ViewConfigOf } from '../base/views.ts';
-import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { device } from '../core/device/device.ts';
+import { tellFailure } from '../core/failures.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { setAppLanguage } from '../core/language.ts';
@@ -234,7 +234,7 @@ export class ViewProfile extends Panel {
           return;
         }
         if (!this.isDestroyed) field.setValue(AppRes.langCode);
-        alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
+        tellFailure(answer);
       },
     });
   }
