@@ -48,6 +48,18 @@ test.each([
   expect(await ask('update', gone), 'nothing else moves in its place').toMatchObject({ success: false });
 });
 
+test('a device that doesn’t know yet that the first time of a series is gone still means the others', async () => {
+  const { ask, read } = await bookThursdays();
+  const send = async (action: string, entry: object) =>
+    expect(await ask(action, { shareCode: 1, ...entry })).toMatchObject({ success: true });
+  await send('delete', { fromDate: on(2), deleteMode: 2 });
+  await send('delete', { fromDate: on(23), deleteMode: 1 });
+  expect(await read()).toEqual(['09 09 to 23']);
+  vi.setSystemTime(Date.UTC(2031, 0, 9, 10));
+  for (const _answer of ['lost', 'heard']) await send('endBooking', {});
+  expect(await read()).toEqual(['16 09 to 23', '09 09 to ever']);
+});
+
 test('where members are hidden from each other, what is still to come can be changed and deleted', async () => {
   const { ask, read } = await bookThursdays({ isAnonymized: 1 });
   const change = (day: number) =>

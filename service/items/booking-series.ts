@@ -85,13 +85,25 @@ export function endSeriesBefore(db: Database, { shareCode, timezone }: BookingRo
   db.run('UPDATE bookings SET interval_end = ? WHERE shareCode = ?', end, shareCode);
 }
 
-/** Takes one time out of a series: what comes after it goes on as a booking of its own. */
+/**
+ * Takes one time out of a series: what comes after it goes on as a booking of its own. Without its first time it's the
+ * same booking: other devices know it by its code.
+ */
 export function cutFromSeries(db: Database, booking: BookingRow, time: OccurrenceTime): void {
   const next = nextOccurrence(booking, time.fromDate);
-  endSeriesBefore(db, booking, time);
-  if (!next) return;
+  if (!next) {
+    endSeriesBefore(db, booking, time);
+    return;
+  }
   const rest = startingAt(booking, next);
-  keepHours(db, booking, { ...rest, shareCode: insertPart(db, rest) });
+  if (time.index > 0) {
+    keepHours(db, booking, { ...rest, shareCode: continueSeries(db, rest, time) });
+    return;
+  }
+  const { fromDate, toDate, closeTime, closesAt, shareCode } = rest;
+  const sql = 'UPDATE bookings SET fromDate = ?, toDate = ?, closeTime = ?, closesAt = ? WHERE shareCode = ?';
+  db.run(sql, fromDate, toDate, closeTime, closesAt, shareCode);
+  keepHours(db, booking, rest);
 }
 
 /** From one time on, a series goes on as a booking of its own, `part`. Answers its code. */

@@ -181,9 +181,9 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
   const { member, isAdmin, settings } = membership;
   if (booking.bookingType !== BOOKED || (booking.userCode !== member.userCode && !isAdmin)) throw new Refused();
   const time = startedOccurrence(booking, now);
-  if (!time) throw new Refused();
+  if (!time && !booking.interval) throw new Refused();
   // Asked for a second time, since the first answer was lost.
-  if (booking.interval ? time.toDate <= now : booking.closeTime !== null) return shareCode;
+  if (!time || (booking.interval ? time.toDate <= now : booking.closeTime !== null)) return shareCode;
 
   // Whole days are used to their end.
   const end = settings.isBooking24h ? startOfLocalDay(now, booking.timezone, 1) : now;
