@@ -22,6 +22,12 @@ test.each([
   }
 });
 
+test('an empty variable opens neither the service nor the files beside it to others', () => {
+  const names = ['HOST', 'DATA', 'CLIENT', 'DEMO_PASSWORD'];
+  const empty = Object.fromEntries(names.map((name) => [`KORVALTA_${name}`, '']));
+  expect(readSettings(empty)).toEqual(readSettings({}));
+});
+
 test('nobody in the demonstration has rights over others where strangers may reach it', () => {
   const rights = (env: NodeJS.ProcessEnv) => {
     const { demonstration, superUsers, tenantAdmins, tracking } = readSettings({ KORVALTA_DEMO: '1', ...env });

@@ -50,7 +50,7 @@ const ORIGIN = /^(https?:\/\/)?[\w*.-]+(:(\d+|\*))?$/;
 
 export function readSettings(variables: NodeJS.ProcessEnv = process.env): Settings {
   const env = new Environment(variables);
-  // With an empty one, everybody would reach the service.
+  // Empty ones count as not set: everybody would reach the service, and all files beside it.
   const host = env.text('KORVALTA_HOST') || '127.0.0.1';
   const publicAddress = env.webAddress('KORVALTA_ADDRESS') ?? import.meta.env.VITE_PUBLIC_WEB_ADDRESS ?? '';
   const demonstration = env.flag('KORVALTA_DEMO') ?? isLoopback(host);
@@ -64,7 +64,7 @@ export function readSettings(variables: NodeJS.ProcessEnv = process.env): Settin
     port: env.number('KORVALTA_PORT', 0, 65_535) ?? 4300,
     publicAddress,
     dataFolder: env.text('KORVALTA_DATA') || 'data',
-    clientFolder: env.text('KORVALTA_CLIENT') ?? 'dist/client',
+    clientFolder: env.text('KORVALTA_CLIENT') || 'dist/client',
     development: env.flag('KORVALTA_DEV') ?? false,
     tileAddress: env.text('KORVALTA_TILES') ?? import.meta.env.VITE_TILE_ADDRESS ?? publicTiles.address,
     embeddedBy: env.list('KORVALTA_EMBEDDED_BY', ORIGIN, 'https://club.example') ?? [],
@@ -73,7 +73,7 @@ export function readSettings(variables: NodeJS.ProcessEnv = process.env): Settin
     publicItemsNeedApproval: env.flag('KORVALTA_PUBLIC_APPROVAL') ?? false,
     promotionsPerDay: env.number('KORVALTA_PROMOTIONS', 0, 1000) ?? 1,
     demonstration,
-    demonstrationPassword: env.text('KORVALTA_DEMO_PASSWORD') ?? 'korvalta',
+    demonstrationPassword: env.text('KORVALTA_DEMO_PASSWORD') || 'korvalta',
     superUsers: superUsers ?? (isOwnDemonstration ? [superUser] : []),
     isSuperUserLocal: superUsers === undefined,
     tenantAdmins: tenantAdmins ?? (isOwnDemonstration ? [tenantAdmin] : []),
