@@ -216,16 +216,27 @@ test.each([
 test('two administrators edit a check list, and each keeps what he has added and taken away', async () => {
   const { people, itemCode } = await gather();
   const entries = (...texts: string[]) => texts.map((text) => ({ text }));
-  const set = (user: TestUser, form: object) =>
-    user.ask('itemData', { action: 'addchecklist', ic: itemCode, checklist: JSON.stringify({ id: 1, ...form }) });
+  const set = (user: TestUser, form: object, insertId?: string) => {
+    const checklist = JSON.stringify({ id: 1, ...form });
+    return user.ask('itemData', { action: 'addchecklist', ic: itemCode, checklist, insertId });
+  };
   await set(people.owner, { id: -1, name: 'New', list: entries('Lights', 'Doors', 'Fuel') });
   const changes = { added: ['Windows'], removed: ['Lights'], changedFields: ['name'] };
   await set(people.owner, { name: 'Old', list: entries('Doors', 'Fuel', 'Windows'), ...changes });
   const opened = { name: 'New', list: entries('Fuel', 'Lights', 'Keys'), changedFields: [] };
-  await set(people.admin, { ...opened, added: ['Keys'], removed: ['Doors'] });
+  const keys = { ...opened, added: ['Keys'], removed: ['Doors'] };
+  await set(people.admin, keys);
   await people.owner.ask('treeData');
   const checklist = { id: 1, name: 'Old', list: entries('Fuel', 'Keys', 'Windows') };
   expect(people.owner.tree.checklists).toEqual({ 1: checklist });
+
+  // The first answer is lost, and the second time there is another entry.
+  const renamed = { ...keys, name: 'Renamed', changedFields: ['name'] };
+  await set(people.admin, renamed, 'a');
+  await set(people.owner, { ...checklist, name: 'Last', added: [], removed: [], changedFields: ['name'] });
+  await set(people.admin, { ...renamed, list: entries('Fuel', 'Keys', 'Oil'), added: ['Keys', 'Oil'] }, 'a');
+  await people.owner.ask('treeData');
+  expect(people.owner.tree.checklists?.[1]?.name).toBe('Last');
 });
 
 test('a check list of several items belongs to those who administer them all, others change it for their own', async () => {

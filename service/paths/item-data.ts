@@ -165,8 +165,8 @@ function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
 function addchecklist({ params, user, service: { db } }: UserCall): Answer {
   const membership = administeredItem(db, params.number('ic'), user);
   const form: CheckListForm = { ...(params.json('checklist') ?? {}) };
-  saveOnce(db, user.userCode, params.value('insertId'), form, (_, id = Number(form.id)) => {
-    return setCheckList(db, membership, { ...form, id });
+  saveOnce(db, user.userCode, params.value('insertId'), form, (sent, id = Number(form.id)) => {
+    return setCheckList(db, membership, { ...sent, id });
   });
   return { success: true };
 }
