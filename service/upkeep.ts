@@ -11,10 +11,16 @@ import { tidyUp } from './tidy.ts';
  */
 export function keepUp(service: Service): void {
   const { db } = service;
-  const forService = [tidyUp, removeDiscardedPictures].map((task) => () => task(service));
-  for (const task of [executeDueCosts, closeFinishedBookings, hideSilentTrips, ...forService]) {
+  const tasks = [
+    () => executeDueCosts(db),
+    () => closeFinishedBookings(db),
+    () => hideSilentTrips(db),
+    () => tidyUp(service),
+    () => removeDiscardedPictures(service),
+  ];
+  for (const task of tasks) {
     try {
-      task(db);
+      task();
     } catch (error) {
       console.error('Upkeep:', error);
     }

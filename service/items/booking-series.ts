@@ -1,5 +1,5 @@
 import { isRepeated, type Occurrence, RepeatRule } from '../../src/model/repeat-rule.ts';
-import { type Database, seconds } from '../database.ts';
+import { DAY, type Database, seconds } from '../database.ts';
 import { startOfLocalDay } from '../local-times.ts';
 import { isChanged } from './input.ts';
 import type { BookingRow } from './lists.ts';
@@ -12,7 +12,7 @@ export interface OccurrenceTime {
   toDate: number;
 }
 
-const WEEK = 7 * 24 * 60 * 60;
+const WEEK = 7 * DAY;
 
 type Series = Pick<BookingRow, 'fromDate' | 'toDate' | 'interval' | 'interval_end' | 'timezone'>;
 

@@ -47,9 +47,9 @@ export function findReader(db: Database, movement: MovementRow): MeteredRow | un
 export function moveReader(db: Database, movement: MovementRow, change: number): void {
   if (!isMetered(movement)) return;
   const { recorded, reader } = followCounter(db, movement);
+  if (!reader) return;
   moveEntries(db, [movement, ...recorded], change);
   const sql = 'UPDATE movements SET distance = ?, counterBefore = ? WHERE movementCode = ?';
-  if (!reader) return;
   const { distance, counterBefore, movementCode } = reader;
   db.run(sql, toHundredths(distance - change), toHundredths(counterBefore + change), movementCode);
 }

@@ -73,17 +73,15 @@ export async function savePromotion(
   if (typeof data !== 'object' || !data) throw new Refused();
   const form = data as PromotionForm;
   const reference = await keepPicture(pictures, form);
-  return db.transaction(() => {
-    // A new one says all of itself, whatever its user has typed.
-    const changedFields = Number(form.promoCode) === NEW ? undefined : form.changedFields;
-    const said = { ...toFields(form), picture: form.picture, changedFields };
-    const promoCode = saveOnce(db, user.userCode, insertId, said, (sent, code = Number(form.promoCode)) => {
-      if (code === NEW) return add(db, user, form, reference);
-      changePromotion(db, user, code, { ...form, changedFields: sent.changedFields }, reference);
-      return code;
-    });
-    return { promoCode, status: getPromotion(db, promoCode).status };
+  // A new one says all of itself, whatever its user has typed.
+  const changedFields = Number(form.promoCode) === NEW ? undefined : form.changedFields;
+  const said = { ...toFields(form), picture: form.picture, changedFields };
+  const promoCode = saveOnce(db, user.userCode, insertId, said, (sent, code = Number(form.promoCode)) => {
+    if (code === NEW) return add(db, user, form, reference);
+    changePromotion(db, user, code, { ...form, changedFields: sent.changedFields }, reference);
+    return code;
   });
+  return { promoCode, status: getPromotion(db, promoCode).status };
 }
 
 /** The name of a new picture, nothing when it is to go, and undefined when it stays. */
