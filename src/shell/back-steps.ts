@@ -19,17 +19,17 @@ export function reportBackSteps(): void {
   };
   const task = new DelayedTask(report);
   const onChange = (): void => void task.delay(SOON);
-  // The question that a back gesture has opened has its own step before the next gesture comes.
   const reportMore = (): void => {
     if (count() > reported) report();
   };
-  overlayChanges.addListener('change', () => {
+  overlayChanges.addListener('change', onChange);
+  history.addListener('change', onChange);
+  // A press that nobody has followed has taken a step all the same. The question that it has opened has its own step
+  // before the next press comes.
+  device.addListener('backbutton', () => {
     queueMicrotask(reportMore);
     onChange();
   });
-  history.addListener('change', onChange);
-  // A press that nobody has followed has taken a step all the same.
-  device.addListener('backbutton', onChange);
   lookup('viewport').addListener('cardSwitched', onChange);
   onChange();
 }
