@@ -183,6 +183,12 @@ export class Component extends Observable<ComponentEvents> implements FloatingOp
 
   protected afterLayout(): void {}
 
+  /** Lays out a floating component that is shown in a moment, so that its first frame only has to move it. */
+  prepareShow(): void {
+    this.overlay ??= new Overlay(this);
+    this.overlay.prepare();
+  }
+
   show(anim?: Anim | string | boolean): this {
     if (!this.fireEvent('beforeshow', this)) return this;
     this.hidden = false;

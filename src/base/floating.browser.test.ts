@@ -53,6 +53,15 @@ test.each([
   expect(isApart).toBe(true);
 });
 
+test('what is shown in a moment has its size and is out of sight, and what is shown already stays in sight', () => {
+  const panel = create({ hidden: false });
+  panel.prepareShow();
+  expect(box(panel.el)).toMatchObject({ width: 200, height: 80 });
+  expect(box(panel.el).right).toBeLessThanOrEqual(0);
+  panel.show(false).prepareShow();
+  expect(box(panel.el).left).toBeGreaterThanOrEqual(0);
+});
+
 test.each([
   ['a modal one', { modal: true }, ''],
   ['one that keeps the tap for itself', { stopMaskTapEvent: true }, ''],

@@ -36,15 +36,23 @@ export class Overlay {
 
   constructor(readonly component: FloatingOptions) {}
 
+  /** Puts the component into the page, out of sight, and lets the browser lay it out. */
+  prepare(): void {
+    if (open.includes(this)) return;
+    const { el } = this.component;
+    el.classList.add('x-floating-unseen');
+    this.putOnTop();
+    // Whoever asks for a size has the layout done at once.
+    el.getBoundingClientRect();
+  }
+
   open(): void {
     const { component } = this;
     const { el } = component;
     this.close();
     this.closing = new AbortController();
-    this.parent = component.renderTo ?? el.parentElement ?? document.body;
-    this.dress();
-    // What is shown last lies on top, also within its layer.
-    this.parent.append(el);
+    this.putOnTop();
+    el.classList.remove('x-floating-unseen');
     open.push(this);
     el.style.setProperty('--x-floating-level', String(2 * open.length));
     this.place(component.x, component.y);
@@ -52,6 +60,14 @@ export class Overlay {
     updateMask(this.parent);
     if (component.hideOnMaskTap) this.hideOnOutsideTap();
     overlayChanges.fireEvent('change');
+  }
+
+  /** What is shown last lies on top, also within its layer. What is there already keeps its layout. */
+  private putOnTop(): void {
+    const { el, renderTo } = this.component;
+    this.parent = renderTo ?? el.parentElement ?? document.body;
+    this.dress();
+    if (this.parent.lastChild !== el) this.parent.append(el);
   }
 
   /** The component covers the page now, or no longer. */

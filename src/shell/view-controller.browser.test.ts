@@ -409,6 +409,7 @@ it('a sheet and a window over the page take as much of it as the browser’s win
     viewport.fireEvent('orientationchange');
   };
   show('panelSheet');
+  await until(() => expect(views.getActiveParams()?.view).toBe('panelSheet'));
   show('panelWindow');
   const { clientWidth } = document.body;
   const widths = (): unknown => ['panelSheet', 'panelWindow'].map((id) => document.getElementById(id)?.offsetWidth);

@@ -41,7 +41,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
   private readonly requests = new WeakMap<PanelLifecycle, ViewRequest>();
   private openSheets: ViewRequest[] = [];
   private activePopUp?: ViewRequest;
-  private pendingSheet?: { request: ViewRequest; cancel: () => void };
+  private pendingSheet?: ViewRequest;
   /** Switches to the screen that waits until the keyboard has gone. */
   private pendingSwitch?: () => void;
   private goesBack = false;
@@ -265,8 +265,7 @@ export class ViewController extends Observable<ViewControllerEvents> {
   /** Of two sheets asked for at once, or a sheet and a screen, only the later one comes. */
   private dropPendingSheet(next?: Sheet): void {
     if (!this.pendingSheet) return;
-    this.pendingSheet.cancel();
-    const { viewObject } = this.pendingSheet.request;
+    const { viewObject } = this.pendingSheet;
     if (viewObject && viewObject !== next) this.screens.discard(viewObject);
     this.pendingSheet = undefined;
   }
@@ -275,8 +274,9 @@ export class ViewController extends Observable<ViewControllerEvents> {
   private showSheet(request: ViewRequest, sheet: Sheet, start: number): void {
     this.dropPendingSheet(sheet);
     sheet.addListener('activated', () => this.onPanelActivated(request, sheet), { single: true });
-    const delay = start + SHEET_DELAY - performance.now();
-    const timer = setTimeout(() => {
+    sheet.prepareShow();
+    const show = (): void => {
+      if (this.pendingSheet !== request) return;
       this.pendingSheet = undefined;
       this.openSheets.push(request);
       const close = (): void => {
@@ -285,8 +285,12 @@ export class ViewController extends Observable<ViewControllerEvents> {
       sheet.addListener('hide', close, { single: true });
       sheet.addListener('destroy', close, { single: true });
       sheet.show();
-    }, delay);
-    this.pendingSheet = { request, cancel: () => clearTimeout(timer) };
+    };
+    this.pendingSheet = request;
+    const delay = start + SHEET_DELAY - performance.now();
+    // On a slow device the time is up by now: a timer would let a frame without the sheet come first.
+    if (delay > 0) setTimeout(show, delay);
+    else queueMicrotask(show);
   }
 
   /** Answers the screen, or false when it refused. */
