@@ -133,7 +133,7 @@ export function getGroup(db: Database, userGroupCode: number): GroupRow {
   return group;
 }
 
-function listParts(db: Database, userGroupCode: number): { users: number[]; items: number[] } {
+export function listParts(db: Database, userGroupCode: number): { users: number[]; items: number[] } {
   const users = 'SELECT userCode FROM groupUsers WHERE userGroupCode = ? ORDER BY userCode';
   const items = 'SELECT itemCode FROM groupItems WHERE userGroupCode = ? ORDER BY itemCode';
   return {

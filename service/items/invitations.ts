@@ -1,10 +1,11 @@
 import { findInvited, findUser, getUser, isEmail, type User } from '../accounts.ts';
 import { isKnown, isReserved } from '../acquaintances.ts';
 import { publicAddress } from '../addresses.ts';
-import type { UserCall } from '../calls.ts';
+import { Refused, type UserCall } from '../calls.ts';
 import { DAY, type Database } from '../database.ts';
 import { escapeMarkup } from '../html.ts';
 import { writeMail } from '../mails.ts';
+import { toMessage } from '../refusals.ts';
 import { text } from '../texts.ts';
 import { countWithin } from '../throttle.ts';
 import { MOST_CODES, refuseTooMany } from './input.ts';
@@ -23,6 +24,15 @@ export function readPeople(list: unknown): Chosen[] {
   const people = Array.isArray(list) ? list : [];
   refuseTooMany(people, MOST_CODES);
   return people.map((person) => ({ ...person }));
+}
+
+/** So many people times items come together at once: nobody else is answered meanwhile. */
+const MOST_INVITATIONS = 20_000;
+
+export function refuseTooManyInvitations({ langCode }: UserCall, people: number, items: number): void {
+  if (people * items <= MOST_INVITATIONS) return;
+  const message = toMessage(langCode, 'general.server.error.title', 'invitation.tooMany.text');
+  throw new Refused({ serverMessages: [message] });
 }
 
 /** By their addresses. */

@@ -413,9 +413,18 @@ test('a large group comes to many items at once, but not to so many that everybo
     return mia.send('itemUserData', { action: 'add', ...chosen });
   };
   const countInvited = () => db.all('SELECT 1 FROM members WHERE request_accepted = 1 AND userCode <> ?', mia.userCode);
-  const tooMany = { text: expect.stringContaining('too many invitations') };
-  expect(await add(134)).toMatchObject({ success: false, serverMessages: [tooMany] });
+  const tooMany = { success: false, serverMessages: [{ text: expect.stringContaining('too many invitations') }] };
+  expect(await add(134)).toMatchObject(tooMany);
   expect(countInvited()).toHaveLength(0);
   expect(await add(80)).toMatchObject({ success: true });
   expect(countInvited()).toHaveLength(80 * 150);
+
+  // Nor when the group itself gets them.
+  db.run('UPDATE users SET tenantAdmin = 1 WHERE userCode = ?', mia.userCode);
+  const give = (parts: object) => mia.send('userGroupData', { action: 'add', userGroupCode, ...parts });
+  const giveItems = (count: number) => give({ object: 'item', items: JSON.stringify(items.slice(0, count)) });
+  expect(await giveItems(134)).toMatchObject(tooMany);
+  expect(await giveItems(21)).toMatchObject({ success: true });
+  const users = JSON.stringify(Array.from({ length: 1000 }, (_, count) => ({ id: `${count}@example.org` })));
+  expect(await give({ object: 'user', users })).toMatchObject(tooMany);
 });

@@ -4,7 +4,7 @@ import { Refused, type UserCall } from '../calls.ts';
 import { DAY, type Database } from '../database.ts';
 import { addToGroup, listGroupUsers, removeFromGroup } from '../items/groups.ts';
 import { readCodes, readNumber } from '../items/input.ts';
-import { invite, readPeople } from '../items/invitations.ts';
+import { invite, readPeople, refuseTooManyInvitations } from '../items/invitations.ts';
 import {
   administeredItem,
   getItem,
@@ -34,22 +34,16 @@ export default userPath('itemUserData', {
   ban: explained(ban),
 });
 
-/** So many people times items come together at once: nobody else is answered meanwhile. */
-const MOST_INVITATIONS = 20_000;
-
 /** Invites people and groups of people to one item or to several. */
 function add(call: UserCall): PeopleAnswer {
-  const { params, user, langCode, service } = call;
+  const { params, user, service } = call;
   const { db } = service;
   const codes = params.has('items') ? readCodes(params.json('items')) : [params.number('itemCode')];
   const items = codes.map((itemCode) => administeredItem(db, itemCode, user).item);
   const groups = readCodes(params.json('groups'));
   const people = readPeople(params.json('users'));
   const inGroups = groups.flatMap((group) => listGroupUsers(db, group, user.tenantAdmin === 1));
-  if (items.length * (people.length + inGroups.length) > MOST_INVITATIONS) {
-    const message = toMessage(langCode, 'general.server.error.title', 'invitation.tooMany.text');
-    throw new Refused({ serverMessages: [message] });
-  }
+  refuseTooManyInvitations(call, people.length + inGroups.length, items.length);
   const errors = letIn(call, items, () => {
     for (const group of groups) addGroup(call, items, group);
     return invite(call, items, people);

@@ -8,12 +8,12 @@ import {
   changeGroup,
   type GroupForm,
   getGroup,
-  listGroupUsers,
+  listParts,
   removeFromGroup,
   removeGroup,
 } from '../items/groups.ts';
 import { readCodes, readNumber, withStored } from '../items/input.ts';
-import { reach, readPeople } from '../items/invitations.ts';
+import { reach, readPeople, refuseTooManyInvitations } from '../items/invitations.ts';
 import { administeredItem } from '../items/item.ts';
 import { userPath } from '../path.ts';
 import { explained } from '../refusals.ts';
@@ -51,16 +51,18 @@ function add(call: UserCall): PeopleAnswer {
   const { params, user, service } = call;
   const { db } = service;
   const userGroupCode = codeOf(call);
+  const group = listParts(db, userGroupCode);
   if (params.text('object') === 'item') {
     const items = readCodes(params.json('items')).map((code) => administeredItem(db, code, user).item.itemCode);
+    refuseTooManyInvitations(call, group.users.length, items.length);
     addToGroup(db, userGroupCode, { items });
     return { success: true };
   }
   const people = readPeople(params.json('users'));
-  const before = listGroupUsers(db, userGroupCode, true);
+  refuseTooManyInvitations(call, people.length, group.items.length);
   const errors = reach(call, getGroup(db, userGroupCode).name, people, (userCodes) => {
     addToGroup(db, userGroupCode, { users: userCodes });
-    return userCodes.filter((userCode) => !before.includes(userCode));
+    return userCodes.filter((userCode) => !group.users.includes(userCode));
   });
   return errors.length > 0 ? { success: errors.length < people.length, errors } : { success: true };
 }
