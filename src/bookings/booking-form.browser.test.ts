@@ -56,6 +56,27 @@ test('a booking whose answer was lost is never in its own way', () => {
   expect(ids).toEqual([expect.any(String), ids[0]]);
 });
 
+test('what was changed can be taken back when the answer to the change was lost', async () => {
+  const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
+  book(item, time + HOUR);
+  const saveBooking = vi.fn(({ callback }) => callback({ success: false, noAnswer: true }));
+  registerFake('TreeStore', {
+    getItem: () => item,
+    getUser: () => undefined,
+    addListener: () => () => {},
+    rotate: () => {},
+  } as never);
+  registerFake('controllerCalendarForm', { saveBooking });
+  showScreen(FormShare, { itemObject: item, data: item.getBooking(3) } as never);
+  for (const [index, note] of ['A bed', ''].entries()) {
+    type('info', note);
+    press('Save');
+    await until(() => expect(saveBooking).toHaveBeenCalledTimes(index + 1));
+  }
+  const sent = saveBooking.mock.calls.map(([{ params }]) => params.activeShare.data.changedFields);
+  expect(sent).toEqual([['info'], ['info']]);
+});
+
 test('a change of a series is asked for and names the time that was opened, also when it is the first', async () => {
   const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
   const times = { fromDate: time + HOUR, toDate: time + 2 * HOUR };

@@ -314,8 +314,10 @@ export class FormShare extends RecordForm {
     return item.admin === 1 || item.isOn('hasBookingsRepeat');
   }
 
+  /** Where an answer was lost, the service may have what its user takes back now. */
   private updateSaveButton(): void {
-    this.saveButton.setDisabled(!this.isNew && this.booking.equal(this.opened));
+    const isUnchanged = !this.isNew && !this.isPerhapsSaved && this.booking.equal(this.opened);
+    this.saveButton.setDisabled(isUnchanged);
   }
 
   /** How long, and how much. */
