@@ -109,7 +109,7 @@ class NotesController {
       params: { action: 'delete', itemCode, noteCode },
       callbackFunction: (answer) => {
         if (!answer.success) {
-          tellFailure(answer, { reason: explain(note) });
+          tellFailure(answer, { reason: explain(note), isRepeatable: true });
           return;
         }
         if (thread?.isLeft) return;
