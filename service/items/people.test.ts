@@ -83,6 +83,20 @@ test('a request that somebody else has accepted meanwhile can no longer be decli
   expect(await answer(anna, 'accept')).toMatchObject({ success: false, serverMessages: [{}] });
 });
 
+test('an invitation that was accepted on another device can no longer be declined', async () => {
+  const running = await startService();
+  const [mia, tom] = (await signUp(running, 'Mia', 'Tom')) as [TestUser, TestUser];
+  const itemCode = await shareItem(mia, []);
+  const decline = () => tom.ask('itemUserData', { action: 'delete', itemCode, onlyInvitation: true });
+  await invite(mia, itemCode, tom);
+  expect(await decline()).toMatchObject({ success: true });
+
+  await invite(mia, itemCode, tom);
+  await tom.ask('itemUserData', { action: 'accept', itemCode });
+  expect(await decline()).toMatchObject({ success: false, serverMessages: [{ text: 'You are a member now.' }] });
+  expect(tom.tree.items.get(itemCode)!.entry).toMatchObject({ invitation_accepted: true });
+});
+
 test('who has only asked to join sees what an item is like, and roughly where it is, as long as strangers do', async () => {
   const running = await startService();
   const [mia, anna, tom, ben] = (await signUp(running, 'Mia', 'Anna', 'Tom', 'Ben')) as TestUser[];

@@ -173,8 +173,8 @@ function ban(call: UserCall): Answer {
 }
 
 /**
- * Who has left already is gone. Who declines a request, or withdraws his own, doesn't mean a member who was accepted
- * meanwhile.
+ * Who has left already is gone. Who declines a request or an invitation, or withdraws his own request, doesn't mean
+ * somebody who has become a member meanwhile.
  */
 function end(call: UserCall, userCode: number, banned = false): void {
   const { params, user, service } = call;
@@ -185,11 +185,14 @@ function end(call: UserCall, userCode: number, banned = false): void {
   const member = getMember(db, itemCode, userCode);
   if (!item || !member) return;
   if (item.userCode === userCode) throw new Refused();
-  if (params.flag('onlyRequest') && member.request_accepted) throw answered(call, userCode === user.userCode);
+  const isAnswered =
+    (params.flag('onlyRequest') && member.request_accepted) ||
+    (params.flag('onlyInvitation') && member.invitation_accepted);
+  if (isAnswered) throw answered(call, userCode === user.userCode);
   unlinkMember(db, itemCode, userCode, banned);
 }
 
-/** Another administrator was faster than whoever answers the request, or than he whose own it is. */
+/** Another administrator was faster than whoever answers the request, or he himself on another device. */
 function answered({ langCode }: UserCall, isOwn = false): Refused {
   const message = `request.${isOwn ? 'accepted' : 'answered'}.text`;
   return new Refused({ serverMessages: [toMessage(langCode, 'request.answered.title', message)] });

@@ -189,12 +189,17 @@ test('while a member is asked whether he leaves, the question follows his balanc
   expect(titleOf()).toContain('Van <1>');
 });
 
-test('whoever withdraws a request means only that', async () => {
-  const item = Object.assign(makeItem(), OTHERS, { request_accepted: false });
+test.each<[button: string, item: Partial<Item>, params: object]>([
+  ['Withdraw request', { request_accepted: false }, { onlyRequest: true }],
+  ['Decline invitation', { invitation_accepted: false }, { onlyInvitation: true }],
+])('"%s" means only that, also when the user has become a member meanwhile', async (button, data, params) => {
+  const item = Object.assign(makeItem(), OTHERS, data);
   deleteItem(item, done);
-  await press('Withdraw request');
+  await until(() => expect(shown()?.textContent).toContain(button));
+  Object.assign(item, { invitation_accepted: true, request_accepted: true });
+  await press(button);
   await until(() => expect(send).toHaveBeenCalledOnce());
-  expect(send.mock.lastCall![0].params).toMatchObject({ action: 'delete', onlyRequest: true });
+  expect(send.mock.lastCall![0].params).toMatchObject({ action: 'delete', ...params });
 });
 
 test('an item is handed only to one of its members', async () => {

@@ -168,12 +168,14 @@ export function deleteItem(item: Item, callback: Done, withoutConfirmation = fal
   const { itemCode } = item;
   const isSample = sameCode(itemCode, SAMPLE_ITEM_CODE);
   const isOwner = !isSample && sameCode(item.userCode, App.config.myUserCode);
-  // Whoever withdraws his request may be a member by now, and doesn't mean to leave.
-  const onlyRequest = (item.invitation_accepted && !item.request_accepted) || undefined;
+  // Whoever withdraws his request or declines an invitation may be a member by now, and doesn't mean to leave.
+  const onlyInvitation = !item.invitation_accepted || undefined;
+  const onlyRequest = (!onlyInvitation && !item.request_accepted) || undefined;
+  const params = { action: 'delete', itemCode, onlyRequest, onlyInvitation };
   const send = (options: Partial<TreeRequest>): void => {
     const url = isOwner ? 'itemData' : 'itemUserData';
     if (isSample) request(item, { url: 'userData', params: { action: 'setDemo', itemCode: '' }, ...options }, callback);
-    else request(item, { url, params: { action: 'delete', itemCode, onlyRequest }, ...options }, callback);
+    else request(item, { url, params, ...options }, callback);
   };
   if (withoutConfirmation) {
     send({ backgroundRequest: true });
