@@ -67,12 +67,30 @@ test('a balance follows at once what is entered, changed, settled and deleted, a
   const row = anna.locator('#panelItemCosts .x-list-item', { hasText: 'Mia Sommer' });
   expect(await readBalance(row.locator('.balanceChange'))).toBeCloseTo(after, 2);
   const payments = anna.locator('.floatingList');
-  const pay = async (): Promise<void> => {
-    await anna.getByText('Settle balances').click();
+  const enterPayment = async (): Promise<void> => {
+    await anna.locator('#panelItemCosts').getByText('Settle balances').click();
     await payments.locator('.x-list-item', { hasText: 'You' }).first().click();
     await payments.getByRole('button', { name: 'Enter payment' }).click();
+  };
+  const pay = async (): Promise<void> => {
+    await enterPayment();
     await payments.waitFor({ state: 'detached' });
   };
+  // Closed while the payment is on its way, the sheet doesn't take it back.
+  let refuse = (): void => {};
+  const refused = new Promise<void>((resolve) => (refuse = resolve));
+  const refuseLate = async (route: Route): Promise<void> => {
+    await refused;
+    await route.fulfill({ json: { success: false } });
+  };
+  await anna.route('**/itemCostsData*', refuseLate, { times: 1 });
+  await enterPayment();
+  await payments.getByRole('button', { name: 'Cancel' }).click();
+  await anna.getByText('still being saved').waitFor();
+  refuse();
+  await anna.getByRole('alertdialog', { name: 'Sailing boat Luise: Settle balances' }).getByText('€').waitFor();
+  await anna.getByRole('button', { name: 'OK', exact: true }).click();
+
   // The service has the payment, but its answer is lost. Paid again, it counts once.
   const loseAnswer = async (route: Route): Promise<void> => {
     await route.fetch();

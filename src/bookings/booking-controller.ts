@@ -12,7 +12,8 @@ import { tellFailure } from '../core/failures.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { MessageButton } from '../core/instruction-message.ts';
 import { type BookingAnswer, SAMPLE_ITEM_CODE } from '../core/protocol.ts';
-import { text } from '../core/texts.ts';
+import type { SentEntry } from '../core/returned-text.ts';
+import { text, writeLabel } from '../core/texts.ts';
 import { BLOCKED, BOOKED, type BookingData, ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import type { ClientAnswer, Params } from '../net/request.ts';
@@ -176,6 +177,7 @@ class BookingController {
       return;
     }
     const book = ({ fromDate, toDate, hours }: InstantPeriod): void => {
+      const sentEntry = { title: writeLabel(item?.name ?? '', text('add.booking')), typed: '' };
       const data = new ModelShares({ userCode: App.config.myUserCode, fromDate, toDate, status: 0 });
       const insertId = createInsertId();
       const send = (): void =>
@@ -183,7 +185,7 @@ class BookingController {
           itemCode,
           data,
           serverParams: { noAd, insertId },
-          callback: (answer) => tellRefusal(answer, send),
+          callback: (answer) => tellRefusal(answer, send, sentEntry),
         });
       send();
       callback?.(true, hours);
@@ -222,8 +224,9 @@ function showForm(viewConfig: ViewConfigOf<'formShare'>, history?: HistoryEntry)
 }
 
 /** By then everybody believes that the item is booked. */
-function tellRefusal(answer: ClientAnswer, repeat: () => void): void {
-  if (!answer.success) tellFailure(answer, { tryAgain: text('item.shares.save.failed.msg'), repeat });
+function tellRefusal(answer: ClientAnswer, repeat: () => void, sentEntry: SentEntry): void {
+  if (answer.success) return;
+  tellFailure(answer, { tryAgain: text('item.shares.save.failed.msg'), form: { isLeft: true, sentEntry }, repeat });
 }
 
 function toMinute(time: number): Date {

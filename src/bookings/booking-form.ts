@@ -15,6 +15,7 @@ import { createInsertId } from '../core/helpers.ts';
 import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import type { BookingAnswer } from '../core/protocol.ts';
+import { withTyped } from '../core/returned-text.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { countText, replaceLanguageText, text, writeLabel } from '../core/texts.ts';
 import { readAnew, ShownZone } from '../core/time-zones.ts';
@@ -502,7 +503,8 @@ export class FormShare extends RecordForm {
       for (const item of this.bookedItems) {
         const booking = this.findConflict(item, conflicts.shareCode);
         if (!booking) continue;
-        const config = this.hasManyItems || this.isLeft ? { text: item.name } : undefined;
+        const sent = this.isLeft ? this.sentEntry : undefined;
+        const config = sent || this.hasManyItems ? { text: withTyped(item.name, sent?.typed) } : undefined;
         dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data: [booking], config });
         return;
       }
@@ -510,8 +512,7 @@ export class FormShare extends RecordForm {
     // Meanwhile, by an administrator or on another device. The refusal has brought the news.
     const isDeleted = !this.isNew && !this.getItem().shares.store.getBooking(this.opened.data.shareCode);
     const reason = isDeleted ? text('messages.itemNotFound.text') : undefined;
-    const repeat = this.isLeft ? sendAgain : undefined;
-    tellFailure(answer, { reason, tryAgain: text('item.shares.save.failed.msg'), repeat });
+    tellFailure(answer, { reason, tryAgain: text('item.shares.save.failed.msg'), form: this, repeat: sendAgain });
   }
 }
 

@@ -1,4 +1,4 @@
-import { type Markup, markup } from '../base/markup.ts';
+import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { dispatch } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { drawPersonPicture, getMemberName, getMemberPicture } from '../components/member-row.ts';
@@ -16,7 +16,7 @@ export interface ConflictListOptions {
   showByEl?: MessageTarget;
   config?: Pick<ListOptions, 'multiSelect' | 'simpleSelect' | 'onBeforeSelect' | 'onListTap' | 'onListReady'> & {
     buttonConfig?: MessageButton[];
-    text?: string;
+    text?: MarkupValue;
   };
 }
 

@@ -1,11 +1,11 @@
 import { now } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
-import { markup } from '../base/markup.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { isPreviewAccount } from '../core/demo-guard.ts';
 import { explainFailure } from '../core/failures.ts';
 import type { MessageButton } from '../core/instruction-message.ts';
+import { withTyped } from '../core/returned-text.ts';
 import { playSound } from '../core/sound.ts';
 import { text } from '../core/texts.ts';
 import type { ImageClass } from '../model/image.ts';
@@ -178,7 +178,7 @@ export class Sending {
       messages: {
         title: { text: isAway ? name : title, ui: 'decline' },
         force: isAway,
-        text: written ? markup`<p>${failure}</p><p><q>${written}</q></p>` : failure,
+        text: withTyped(failure, written || undefined),
         hideOnMaskTap: false,
         buttonConfig: isFinal ? [] : buttons,
       },

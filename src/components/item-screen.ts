@@ -2,6 +2,7 @@ import { sameCode } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { dispatch, lookup } from '../base/registry.ts';
+import { readTypedText } from '../core/typed-text.ts';
 import type { Item } from '../model/item.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { Panel } from '../toolkit/panel.ts';
@@ -56,7 +57,10 @@ export class ItemScreen extends Panel {
   protected onItemChanged(): void {}
 
   protected onItemRemoved(item: Item): void {
-    dispatch({ controller: 'controllerApp', action: 'itemRemoved', item });
+    // An answer that is still to come needn't give it back again.
+    this.sentEntry = undefined;
+    const written = readTypedText(this.el);
+    dispatch({ controller: 'controllerApp', action: 'itemRemoved', item, written });
   }
 
   /** The tree may have made it anew since the screen was opened. */

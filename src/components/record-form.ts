@@ -2,11 +2,14 @@ import './record-form.css';
 import { Button } from '../base/button.ts';
 import type { Code } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
+import { isShown } from '../base/dom.ts';
 import type { MarkupValue } from '../base/markup.ts';
 import { dispatch } from '../base/registry.ts';
 import { alert } from '../core/alert.ts';
-import { text, textMarkup } from '../core/texts.ts';
+import { text, textMarkup, writeLabel } from '../core/texts.ts';
+import { readFields } from '../core/typed-text.ts';
 import type { Toolbar } from '../toolkit/title-toolbar.ts';
+import { CalendarPickerField } from './calendar/calendar-picker-field.ts';
 import { ItemScreen } from './item-screen.ts';
 import { createOwnerHeader } from './record-headers.ts';
 
@@ -70,11 +73,17 @@ export abstract class RecordForm extends ItemScreen {
     alert({ ui: 'decline', ...question, returnFunction: { fn } });
   }
 
-  /** Until the answer comes, the form can't be used, and the button that was tapped turns. */
   setSaving(on: boolean, button: { setLoading(on: boolean): unknown } = this.saveButton): void {
-    this.isSaving = on;
-    button.setLoading(on);
-    this.setWaiting(on);
+    this.showSaving(on, button);
+  }
+
+  /** Days say what it is about, too, and so does what stood there already. */
+  protected override readTyped(): string {
+    const days = [...this.descendants()].filter(
+      (field): field is CalendarPickerField => field instanceof CalendarPickerField && isShown(field.el),
+    );
+    const lines = days.map((field) => writeLabel(String(field.label), field.getWrittenDate()));
+    return [...lines, readFields(this.el)].filter(Boolean).join('\n');
   }
 
   leave(): void {

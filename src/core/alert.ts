@@ -24,6 +24,9 @@ export interface AlertOptions {
 
 let isMuted = false;
 
+/** Whether the user has just been told why something wasn't done. */
+export const isTold = (): boolean => isMuted;
+
 /** Runs something that may only tell once more, in other words, what the user knows already. */
 export function withoutAlerts(run: () => void): void {
   isMuted = true;

@@ -45,3 +45,28 @@ test.each([{ noAnswer: true }, { responseInvalid: true }])(
     expect(rotate).toHaveBeenCalledOnce();
   },
 );
+
+test.each<[string, Parameters<typeof tellFailure>[0], told: string, buttons: string[], force: boolean]>([
+  ['is refused', {}, 'isn’t possible any more', ['Copy', 'OK'], true],
+  // It has to be read first.
+  [
+    'is refused by a message',
+    { serverMessages: [{ title: { text: '' }, text: '' }] },
+    'Not saved',
+    ['Copy', 'OK'],
+    false,
+  ],
+  ['gets no answer', { noAnswer: true }, 'nothing is entered twice', ['Try again', 'No'], true],
+])(
+  'whoever has left a form whose entry %s reads what it is about, and his words',
+  (_, answer, told, buttons, force) => {
+    registerFake('TreeStore', { rotate: vi.fn() });
+    const sentEntry = { title: 'Van: New note', typed: 'Title: <Keys>\nDescription: Hidden' };
+    tellFailure(answer, { form: { isLeft: true, sentEntry }, repeat: vi.fn() });
+    const [message] = [showMessages.mock.lastCall?.[0].messages].flat();
+    expect(message).toMatchObject({ title: { text: 'Van: New note' }, force });
+    expect(message.text.html).toContain(told);
+    expect(message.text.html).toContain('<q>Title: &lt;Keys&gt;<br>Description: Hidden</q>');
+    expect(message.buttonConfig.map(({ text }: { text: string }) => text)).toEqual(buttons);
+  },
+);

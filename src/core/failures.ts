@@ -1,8 +1,9 @@
 import { registered } from '../base/registry.ts';
-import { alert } from './alert.ts';
+import { alert, isTold } from './alert.ts';
 import { App } from './app.ts';
 import { tellLostConnection } from './life-cycle.ts';
 import { type Answer, LOCKED } from './protocol.ts';
+import { type SendingForm, type SentEntry, tellWithTyped } from './returned-text.ts';
 import { text } from './texts.ts';
 import { askToTryAgain } from './unanswered.ts';
 
@@ -21,7 +22,9 @@ interface FailureOptions {
   tryAgain?: string;
   /** What the client knows better. */
   reason?: string;
-  /** For those who have no button any more to send it again. */
+  /** The form that has sent it. Who has left it reads what it is about, and gets back what he had typed. */
+  form?: SendingForm;
+  /** For those who have no button any more to send it again: who has left the form, or had none. */
   repeat?: () => void;
   /** Sent again after a lost answer, it is carried out once. */
   isRepeatable?: boolean;
@@ -33,13 +36,19 @@ interface FailureOptions {
  */
 export function tellFailure(
   answer: Omit<Answer, 'success'> & Failure,
-  { tryAgain, reason, repeat, isRepeatable = tryAgain !== undefined }: FailureOptions = {},
+  { tryAgain, reason, form, repeat, isRepeatable = tryAgain !== undefined }: FailureOptions = {},
 ): void {
   const { code, error, message, serverMessages, hasFailed } = answer;
-  if (code === 0 || message?.length || serverMessages?.length) return;
+  const sent = form?.isLeft ? form.sentEntry : undefined;
+  const isExplained = Boolean(message?.length || serverMessages?.length) || isTold();
+  if (code === 0 || (isExplained && !sent?.typed)) return;
   const isUnanswered = mayTryAgain(answer) && !hasFailed;
-  if (repeat && !reason && mayTryAgain(answer)) {
-    askToTryAgain((isWanted) => isWanted && repeat(), hasFailed ? explainFailure(answer, tryAgain) : undefined);
+  if (repeat && form?.isLeft !== false && !reason && mayTryAgain(answer)) {
+    const notSaved = hasFailed ? explainFailure(answer, tryAgain) : undefined;
+    askToTryAgain((isWanted) => isWanted && repeat(), notSaved, sent);
+  } else if (sent) {
+    const why = error?.errorCode === LOCKED ? text('item.locked.alert.text') : explainFailure(answer, tryAgain);
+    giveBack(sent, isExplained ? undefined : (reason ?? why));
   } else if (!App.config.hasConnection) tellLostConnection();
   else if (error?.errorCode === LOCKED) tellLocked();
   else if (isUnanswered && isRepeatable && !reason) tellUnsure();
@@ -47,6 +56,12 @@ export function tellFailure(
   else alert({ ui: 'decline', title: text('general.server.error.title'), msg: explainFailure(answer) });
   // The tree finds out at once, so that the list behind a form shows what has become of it.
   if (isUnanswered && App.config.hasConnection) registered('TreeStore')?.rotate();
+}
+
+/** Without `why`, the user has just been told that. It has to be read first. */
+function giveBack(sent: SentEntry, why?: string): void {
+  const msg = why ?? text('general.missing.connection.title');
+  tellWithTyped({ ...sent, msg, ui: 'decline', force: why !== undefined });
 }
 
 /** Whoever believes that it wasn't saved enters it anew. */

@@ -13,10 +13,15 @@ if (typeof document !== 'undefined') {
   document.addEventListener('input', ({ target }) => target && typed.add(target), { capture: true, passive: true });
 }
 
-/** What stands in the fields of the page that the user has typed into, a line for each. */
-export function readTypedText(): string {
-  return [...document.querySelectorAll<TextInput>(KEPT)]
-    .filter((input) => typed.has(input) && input.value.trim() && isShown(input))
+/** What stands in the fields that the user has typed into, a line for each. */
+export function readTypedText(root: ParentNode = document): string {
+  return readFields(root, (input) => typed.has(input));
+}
+
+/** What stands in all fields, or in some of them. */
+export function readFields(root: ParentNode, isWanted = (_input: TextInput): boolean => true): string {
+  return [...root.querySelectorAll<TextInput>(KEPT)]
+    .filter((input) => isWanted(input) && input.value.trim() && isShown(input))
     .map((input) => {
       const label = input.labels?.[0]?.textContent || input.placeholder || input.ariaLabel;
       return label ? writeLabel(label, input.value) : input.value;

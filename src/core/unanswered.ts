@@ -1,5 +1,6 @@
 import { alert, takeAnswer } from './alert.ts';
 import { App } from './app.ts';
+import { type SentEntry, withTyped } from './returned-text.ts';
 import { text } from './texts.ts';
 
 /** Nobody has said that what the user asked for can't be. Without a connection he has been told already. */
@@ -15,9 +16,9 @@ export const isAskingToTryAgain = (): boolean => openQuestions > 0;
 
 /**
  * For whoever has left the screen on which he could send it again: that does nothing twice. Without `notSaved`, it may
- * have been done all the same.
+ * have been done all the same. `sent` tells him what it is about.
  */
-export function askToTryAgain(callback: (isWanted: boolean) => void, notSaved?: string): void {
+export function askToTryAgain(callback: (isWanted: boolean) => void, notSaved?: string, sent?: SentEntry): void {
   const { myUserCode } = App.config;
   // Whoever logs in after him sends nothing in his place.
   const { answer, onCreateCallback } = takeAnswer((isWanted) =>
@@ -25,8 +26,8 @@ export function askToTryAgain(callback: (isWanted: boolean) => void, notSaved?: 
   );
   alert({
     ui: 'decline',
-    title: text(notSaved ? 'general.missing.connection.title' : 'unanswered.title'),
-    msg: notSaved ?? text('item.tracking.record.stop.unanswered.text'),
+    title: sent?.title || text(notSaved ? 'general.missing.connection.title' : 'unanswered.title'),
+    msg: withTyped(notSaved ?? text('item.tracking.record.stop.unanswered.text'), sent?.typed),
     // He has to know, whatever screen comes next.
     force: true,
     onCreateCallback: (panel) => {

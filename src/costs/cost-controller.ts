@@ -4,6 +4,7 @@ import { openView } from '../base/views.ts';
 import type { TemporaryUploads } from '../components/pictures/temporary-uploads.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
+import type { SendingForm } from '../core/returned-text.ts';
 import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
@@ -18,10 +19,9 @@ declare module '../base/registry.ts' {
 }
 
 /** The form, as far as saving and deleting need it. */
-export interface CostForm {
+export interface CostForm extends SendingForm {
   readonly uploads: TemporaryUploads;
   readonly isDestroyed: boolean;
-  readonly isLeft: boolean;
   setSaving(on: boolean): void;
   setDeleting(on: boolean): void;
   leave(): void;
@@ -61,7 +61,7 @@ class CostController {
     view.uploads.waitForPictureUpload({
       callback: (changes) => this.sendOrKeep(data, toSaveRequest(data, changes, changedFields), view),
       onFailure: () => view.setSaving(false),
-      isLeft: () => view.isLeft,
+      form: view,
     });
   }
 
@@ -108,7 +108,7 @@ function send(request: CostRequest, view: CostForm, onEnd: (isDone: boolean) => 
     params: { ...request },
     isEntry: true,
     callbackFunction: (answer) => {
-      const isDone = isSavedOrKept(answer, [request], view.isLeft ? repeat : undefined);
+      const isDone = isSavedOrKept(answer, [request], { form: view, repeat });
       // Who has left the form meanwhile is somewhere else.
       if (!view.isDestroyed) onEnd(isDone);
     },

@@ -3,6 +3,7 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { mayTryAgain, tellFailure, tellNotSaved } from '../core/failures.ts';
 import { logError } from '../core/log.ts';
+import type { SendingForm } from '../core/returned-text.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
 import { type CostRequest, type OpenedEntry, toQueuedEntry } from './cost-request.ts';
@@ -10,14 +11,18 @@ import { type CostRequest, type OpenedEntry, toQueuedEntry } from './cost-reques
 /** What was sent under these ids got no answer: the service may have it. */
 const unanswered = new Set<string>();
 
-/** What was entered with a log-in that had ended waits for the next one. `repeat` as in `tellFailure`. */
-export function isSavedOrKept(answer: ClientAnswer, requests: readonly CostRequest[], repeat?: () => void): boolean {
+/** What was entered with a log-in that had ended waits for the next one. `sender` as in `tellFailure`. */
+export function isSavedOrKept(
+  answer: ClientAnswer,
+  requests: readonly CostRequest[],
+  sender?: { form: SendingForm; repeat: () => void },
+): boolean {
   if (answer.success) return true;
   if (isLogInRefused(answer)) return requests.every((request) => keep(request));
   logError('Saving item costs failed: ', answer);
   if (mayTryAgain(answer)) for (const { insertId } of requests) if (insertId) unanswered.add(insertId);
   const reason = requests.some(isDeleted) ? text('item.news.noDataFound.msg') : undefined;
-  tellFailure(answer, { reason, tryAgain: text('item.costs.save.failed.msg'), repeat });
+  tellFailure(answer, { reason, tryAgain: text('item.costs.save.failed.msg'), ...sender });
   return false;
 }
 

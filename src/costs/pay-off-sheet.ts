@@ -7,13 +7,15 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { getMemberPicture } from '../components/member-row.ts';
 import { closeWhenOutdated } from '../components/outdated-sums.ts';
+import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTimezoneInfo, SERVER_FORMAT } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
-import { text, textMarkup } from '../core/texts.ts';
+import type { SendingForm, SentEntry } from '../core/returned-text.ts';
+import { text, textMarkup, writeLabel } from '../core/texts.ts';
 import { PAY_OFF } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
 import type { FloatingList, ListOptions } from '../toolkit/floating-list.ts';
@@ -106,10 +108,13 @@ class PayOff {
   }
 
   private getText(): Markup {
-    const value = formatMoney(Math.abs(this.balance) / 100, 2, '.', ',');
-    const amount = [value, this.item.getCurrencySymbol()].filter(Boolean).join('\u00a0');
+    const amount = this.writeAmount(Math.abs(this.balance) / 100);
     const kind = this.balance < 0 ? 'minus' : this.balance > 0 ? 'plus' : 'zero';
     return textMarkup(`item.cost.transer.${kind}.text`, [amount]);
+  }
+
+  private writeAmount(value: number): string {
+    return [formatMoney(value, 2, '.', ','), this.item.getCurrencySymbol()].filter(Boolean).join('\u00a0');
   }
 
   private getListOptions(isPaying: boolean): ListOptions<TransferModel> {
@@ -149,14 +154,36 @@ class PayOff {
     panel.getButton(PAY_BUTTON)?.setLoading(true);
     panel.list.getSelectionModel().setLocked(true);
     this.stopListening();
-    const list = (panel.getSelectedRecords() as readonly TransferModel[]).map(({ data }) => this.toPayment(data));
+    const rows = (panel.getSelectedRecords() as readonly TransferModel[]).map(({ data }) => data);
+    const form = { isLeft: false, sentEntry: this.describeSent(rows) };
+    const stopWaiting = panel.addListener('hide', () => {
+      form.isLeft = true;
+      // With a log-out, too, the sheet goes. That is explained by others.
+      if (App.started) alert({ title: text('item.cost.transer.title'), msg: text('item.cost.transer.saving') });
+    });
+    this.send(
+      rows.map((row) => this.toPayment(row)),
+      form,
+      () => {
+        stopWaiting();
+        this.close();
+      },
+    );
+  }
+
+  private describeSent(rows: readonly TransferRow[]): SentEntry {
+    const lines = rows.map(({ toName, value }) => writeLabel(toName, this.writeAmount(value)));
+    return { title: writeLabel(this.item.name, text('item.cost.transer.title')), typed: lines.join('\n') };
+  }
+
+  private send(list: readonly Payment[], form: SendingForm, onAnswer?: () => void): void {
     lookup('TreeStore').synchronize({
       url: 'itemCostsData',
       params: { action: 'batch', list: JSON.stringify(list) },
       isEntry: true,
       callbackFunction: (answer) => {
-        this.close();
-        isSavedOrKept(answer, list.map(toCostRequest));
+        onAnswer?.();
+        isSavedOrKept(answer, list.map(toCostRequest), { form, repeat: () => this.send(list, form) });
       },
     });
   }

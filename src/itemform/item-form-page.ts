@@ -1,6 +1,7 @@
 import type { Button } from '../base/button.ts';
-import type { PanelLifecycle, ViewConfig } from '../base/panel-lifecycle.ts';
+import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import type { Item } from '../model/item.ts';
+import type { Panel } from '../toolkit/panel.ts';
 
 /**
  * What the item's form, its pages and the steps for a new item are given. All get the very same object, also through
@@ -33,4 +34,4 @@ export interface ItemFormConfig extends ViewConfig {
 export type SaveItem = (view: ItemFormPage, callback?: () => void) => void;
 
 /** A screen that edits an item. Its save button is busy while the item is being saved. */
-export type ItemFormPage = PanelLifecycle & { viewConfig: ItemFormConfig; saveButton?: Button };
+export type ItemFormPage = Panel & { viewConfig: ItemFormConfig; saveButton?: Button };

@@ -11,7 +11,7 @@ const sent: Record<string, unknown>[] = [];
 let answer: ClientAnswer & { itemCode?: number };
 const showMessages = vi.fn();
 const setLoading = vi.fn();
-const view = { saveButton: { setLoading }, isLeft: false, isSaving: false };
+const view = { saveButton: { setLoading }, isLeft: false, isSaving: false, rememberSent() {} };
 
 const receive = ({ url, params, callbackFunction }: ServerRequest): void => {
   sent.push({ url, ...params });

@@ -63,8 +63,8 @@ export function saveItem(request: SaveRequest, onSaved: (saved: SavedItem) => vo
         if (stored && !lookup('TreeStore').getItem(item.itemCode)) tellRemoved(stored);
         else {
           const reason = error?.errorCode === FOR_ADMINISTRATORS ? text('item.admin.lost.text') : undefined;
-          const repeat = view.isLeft ? () => saveItem(request, onSaved) : undefined;
-          tellFailure(answer, { reason, tryAgain: text('general.server.error.text'), repeat });
+          const repeat = (): void => saveItem(request, onSaved);
+          tellFailure(answer, { reason, tryAgain: text('general.server.error.text'), form: view, repeat });
         }
         return;
       }
@@ -124,6 +124,7 @@ function loadTree(): Promise<void> {
 function showWait(view: ItemFormPage, key: string): void {
   if (view.isLeft) return;
   view.isSaving = true;
+  view.rememberSent();
   dispatch({ controller: 'controllerApp', action: 'showWait', wait: { target: view, text: text(key) } });
 }
 

@@ -7,6 +7,7 @@ import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { tellFailure } from '../core/failures.ts';
 import { logError } from '../core/log.ts';
+import type { SendingForm } from '../core/returned-text.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
@@ -35,7 +36,7 @@ interface SaveOptions {
   changedFields?: readonly string[];
   callback?: (answer: ClientAnswer) => void;
   /** The form that waits for the answer. */
-  view?: { readonly isLeft: boolean };
+  view?: SendingForm;
 }
 
 interface ShownTrip {
@@ -112,8 +113,8 @@ function send(params: Params, failure: string, options: Pick<SaveOptions, 'callb
       if (answer.success) return;
       logError(failure, answer);
       const reason = isDeleted(params) ? text('item.news.noDataFound.msg') : undefined;
-      const repeat = options.view?.isLeft ? () => send(params, failure, options) : undefined;
-      tellFailure(answer, { reason, tryAgain: text('general.save.failed.msg'), repeat });
+      const repeat = options.view && (() => send(params, failure, options));
+      tellFailure(answer, { reason, tryAgain: text('general.save.failed.msg'), form: options.view, repeat });
     },
   });
 }

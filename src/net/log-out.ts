@@ -1,13 +1,13 @@
 import { sameCode } from '../base/code.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
-import { markup } from '../base/markup.ts';
-import { dispatch, lookup, registered } from '../base/registry.ts';
+import { lookup, registered } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
 import { giveLanguageBack } from '../core/language.ts';
+import { tellWithTyped } from '../core/returned-text.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { text, writeLabel } from '../core/texts.ts';
 import { readTypedText } from '../core/typed-text.ts';
@@ -114,21 +114,8 @@ export function endRefusedLogIn(send: Send): void {
 
 /** The form that was open is gone, but not what the user has typed there. */
 function tellThatEnded(hasUnsent: boolean, typed: string): void {
-  const lines = typed.split('\n').map((line) => markup`<br>${line}`);
-  dispatch({
-    controller: 'controllerInstructions',
-    action: 'showMessages',
-    messages: {
-      title: { text: text('logout.ended.title') },
-      text: markup`
-        <p>${text('logout.ended.msg')} ${hasUnsent && text('logout.ended.unsent')}</p>
-        ${typed && markup`<p>${text('logout.ended.typed')}${lines}</p>`}`,
-      hideOnMaskTap: false,
-      buttonConfig: typed
-        ? [{ text: text('copy'), callback: () => void device.copyText(typed).catch(() => {}) }, { text: 'OK' }]
-        : [],
-    },
-  });
+  const msg = [text('logout.ended.msg'), hasUnsent && text('logout.ended.unsent'), typed && text('logout.ended.typed')];
+  tellWithTyped({ title: text('logout.ended.title'), msg: msg.filter(Boolean).join(' '), typed });
 }
 
 /** Whatever the service says to it. */

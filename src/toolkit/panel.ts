@@ -3,6 +3,9 @@ import type { DelayedTask } from '../base/delayed-task.ts';
 import { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
+import type { SentEntry } from '../core/returned-text.ts';
+import { readTypedText } from '../core/typed-text.ts';
+import { Toolbar } from './title-toolbar.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
@@ -17,6 +20,27 @@ export class Panel extends PanelLifecycle {
   hasMenuToolbar = false;
   appBar?: Component;
   private jobs = new Map<string, Pick<DelayedTask, 'cancel'>>();
+
+  /** What was sent from here, for whoever leaves before the answer comes. */
+  sentEntry?: SentEntry;
+
+  /** Until the answer comes, the form can't be used, and the button that was tapped turns. */
+  protected showSaving(on: boolean, button: { setLoading(on: boolean): unknown }): void {
+    this.isSaving = on;
+    button.setLoading(on);
+    if (on) this.rememberSent();
+    this.setWaiting(on);
+  }
+
+  /** Before the answer comes, the user may be somewhere else. */
+  rememberSent(): void {
+    const bar = this.find((component) => component instanceof Toolbar) as Toolbar | undefined;
+    this.sentEntry = { title: bar?.getTitle() ?? '', typed: this.readTyped() };
+  }
+
+  protected readTyped(): string {
+    return readTypedText(this.el);
+  }
 
   /** Lets a tenant change the screen before it is built. */
   mandantModifications?(): void;

@@ -8,7 +8,7 @@ import { spinnerMarkup } from '../base/spinner.ts';
 import { BaseToolbar } from '../base/toolbar.ts';
 import { App } from '../core/app.ts';
 import { getStartOptions } from '../core/local-config.ts';
-import { text } from '../core/texts.ts';
+import { text, writeLabel } from '../core/texts.ts';
 
 /** A small line over the large one: often the item's name over the screen's. */
 export interface Title {
@@ -91,6 +91,12 @@ export class Toolbar extends BaseToolbar {
     this.titleBottom = title.bottom ?? this.saved.bottom;
     this.showTitle(this.titleTop, this.titleBottom);
     if (App.config.resuming) this.waitForConnection();
+  }
+
+  /** Both lines in one. */
+  getTitle(): string {
+    const { titleTop, titleBottom } = this;
+    return titleTop && titleBottom ? writeLabel(titleTop, titleBottom) : titleTop || titleBottom;
   }
 
   private showTitle(top: MarkupValue, bottom: MarkupValue, isReversed = false): void {

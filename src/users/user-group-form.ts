@@ -233,7 +233,7 @@ export class ViewUserGroupForm extends Panel {
     logError('Saving userGroup failed: ', answer);
     const isGone = !group.isNew() && !lookup('TreeStore').getUserGroup(group.data.userGroupCode);
     const reason = isGone ? text('item.news.noDataFound.msg') : undefined;
-    tellFailure(answer, { reason, repeat: this.isLeft ? send : undefined, isRepeatable: true });
+    tellFailure(answer, { reason, form: this, repeat: send, isRepeatable: true });
   }
 
   private onSaved({ data }: UserGroupModel, changedFields: readonly GroupField[], answer: PeopleAnswer): void {
@@ -252,9 +252,7 @@ export class ViewUserGroupForm extends Panel {
   }
 
   private setSaving(isSaving: boolean): void {
-    this.isSaving = isSaving;
-    this.saveButton.setLoading(isSaving);
-    this.setWaiting(isSaving);
+    this.showSaving(isSaving, this.saveButton);
   }
 }
 

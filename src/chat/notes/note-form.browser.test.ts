@@ -34,6 +34,17 @@ test('a note that could not be sent stays, and is the same one at the next try',
   expect([first?.insertId, second]).toEqual([expect.any(String), first]);
 });
 
+test('whoever has left the form gets back what could not be saved', () => {
+  const form = showScreen(ViewItemNoteForm, { itemObject });
+  type('title', 'Keys');
+  type('info', 'At the door');
+  form.onSaveAction();
+  form.destroy();
+  answer({ success: false });
+  const text = expect.stringContaining('Title: Keys<br>Description: At the door');
+  expect(client.messages).toEqual([{ title: 'Boat: New note', text }]);
+});
+
 test('what is typed changes the note only once it is saved', () => {
   const note = new NoteDetailsModel({ noteCode: 3, title: 'Keys', info: 'At the door', sticky: true });
   const form = showScreen(ViewItemNoteForm, { itemObject, activeNote: note });

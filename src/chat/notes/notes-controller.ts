@@ -10,6 +10,7 @@ import { checkDemo } from '../../core/demo-guard.ts';
 import { tellFailure } from '../../core/failures.ts';
 import { logError } from '../../core/log.ts';
 import type { NoteAnswer } from '../../core/protocol.ts';
+import type { SendingForm } from '../../core/returned-text.ts';
 import { text } from '../../core/texts.ts';
 import type { ImageClass } from '../../model/image.ts';
 import type { Item } from '../../model/item.ts';
@@ -24,10 +25,9 @@ declare module '../../base/registry.ts' {
 }
 
 /** The form, as far as saving needs it. */
-interface NoteForm {
+interface NoteForm extends SendingForm {
   readonly insertId: string;
   readonly isDestroyed: boolean;
-  readonly isLeft: boolean;
   setSaving(on: boolean): void;
   leave(): void;
 }
@@ -82,8 +82,8 @@ class NotesController {
       callbackFunction: (answer) => {
         if (!answer.success) {
           logError('Saving item note failed: ', answer);
-          const repeat = view.isLeft ? (): void => this.save(options) : undefined;
-          tellFailure(answer, { reason: explain(note), repeat, isRepeatable: true });
+          const repeat = (): void => this.save(options);
+          tellFailure(answer, { reason: explain(note), form: view, repeat, isRepeatable: true });
         }
         // Who has left the form meanwhile is somewhere else.
         if (view.isDestroyed) return;

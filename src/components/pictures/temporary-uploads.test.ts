@@ -97,7 +97,7 @@ test('leaving the form breaks off what is still being sent', async () => {
 
 test('a form that is left while it is saved still comes with its pictures, also by a second try', async () => {
   uploads.uploadPictures({ data: [picture('a')] });
-  uploads.waitForPictureUpload({ callback, onFailure, isLeft: () => true });
+  uploads.waitForPictureUpload({ callback, onFailure, form: { isLeft: true } });
   uploads.cancelUploadPictures();
   answer('a', false);
   await vi.waitFor(() => expect(showMessages).toHaveBeenCalledOnce());

@@ -2,6 +2,7 @@ import type { Code } from '../../base/code.ts';
 import { Observable } from '../../base/observable.ts';
 import { lookup } from '../../base/registry.ts';
 import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
+import type { SendingForm } from '../../core/returned-text.ts';
 import { text } from '../../core/texts.ts';
 import { askToTryAgain } from '../../core/unanswered.ts';
 import type { Params } from '../../net/request.ts';
@@ -20,8 +21,8 @@ interface Waiting {
   callback: (changes: PictureChange[], added: PictureChange[]) => void;
   /** The user has been told, and may save again. */
   onFailure?: () => void;
-  /** Whether the form is gone, so that he can't. */
-  isLeft?: () => boolean;
+  /** Who has left it can't. */
+  form?: SendingForm;
 }
 
 interface UploadEvents {
@@ -127,9 +128,9 @@ export class TemporaryUploads extends Observable<UploadEvents> {
   }
 
   private tellFailure(waiting: Waiting): void {
-    if (waiting.isLeft?.()) {
+    if (waiting.form?.isLeft) {
       const repeat = (isWanted: boolean): unknown => isWanted && this.waitForPictureUpload(waiting);
-      askToTryAgain(repeat, text('general.save.failed.msg'));
+      askToTryAgain(repeat, text('general.save.failed.msg'), waiting.form.sentEntry);
       return;
     }
     tellPicturesFailed();

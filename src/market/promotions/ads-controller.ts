@@ -74,7 +74,7 @@ class AdsController {
         this._save(options);
       },
       onFailure: fail,
-      isLeft: () => view.isLeft,
+      form: view,
     });
   }
 
@@ -117,8 +117,7 @@ class AdsController {
       record.resetState();
       if (view.isLeft) refreshList();
     } else if (mayTryAgain(answer)) {
-      const repeat = view.isLeft ? (): void => this._save(options) : undefined;
-      tellFailure(answer, { repeat, isRepeatable: true });
+      tellFailure(answer, { form: view, repeat: () => this._save(options), isRepeatable: true });
     }
     callback(answer);
   }

@@ -300,9 +300,7 @@ export class ViewPromotion extends Panel {
   }
 
   private setSaving(on: boolean): void {
-    this.isSaving = on;
-    this.saveButton.setLoading(on);
-    this.setWaiting(on);
+    this.showSaving(on, this.saveButton);
   }
 
   private onDeleteAction(): void {
