@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
 import { MOTOR_HOURS, type UserConfig } from '../src/core/protocol.ts';
-import { AppRes, text } from '../src/core/texts.ts';
+import { AppRes, text, writeLabel } from '../src/core/texts.ts';
 import { readChatEvent } from '../src/model/chat-event.ts';
 import { describeEvent, type EventItem } from '../src/model/event-words.ts';
 import { getUser, type User } from './accounts.ts';
@@ -116,7 +116,10 @@ function describe(
 ): Words | undefined {
   const sender = message.fromUserName || text('somebody');
   const kind = getKind(object);
-  if (PLAIN[kind]) return [`${item.name}: ${text(PLAIN[kind], [sender])}`, text(PLAIN[kind], [sender])];
+  if (PLAIN[kind]) {
+    const news = text(PLAIN[kind], [sender]);
+    return [writeLabel(item.name, news), news];
+  }
   const event = object ? readChatEvent(object) : undefined;
   if (!object || event?.kind === 'picture') {
     const title = text('item.chat.inAppNotification.subject', [item.name, sender]);

@@ -1,7 +1,7 @@
 import { HOUR } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { writeLength } from '../core/lengths.ts';
-import { text } from '../core/texts.ts';
+import { text, writeLabel } from '../core/texts.ts';
 import {
   type BookedTime,
   type ChangeStatus,
@@ -55,7 +55,7 @@ export function describeEvent(event: ChatEvent, item: EventItem, sender: string)
     }
     case 'comment': {
       const { picture, info } = event.newObject;
-      const msg = `${sender}: ${picture ? text('inAppNotification.chat.picture.message') : info}`;
+      const msg = writeLabel(sender, picture ? text('inAppNotification.chat.picture.message') : info);
       return { title: title('note.entry.comment'), msg };
     }
     case 'newPeriod': {
@@ -74,12 +74,10 @@ export function describeEvent(event: ChatEvent, item: EventItem, sender: string)
 
 function describeCost(status: ChangeStatus, cost: SpentMoney, item: EventItem, sender: string): EventWords {
   const { receiver, value, info, changeForUser } = cost;
-  // Whoever enters what somebody else has paid hasn't paid it.
-  const payer = status === 'added' && changeForUser ? item.nameOf(changeForUser) : undefined;
   const isIncome = status === 'added' && !receiver && value < 0;
   const key = `item.costs.${receiver ? 'costBalance.' : ''}entry.${status}.inAppNotification`;
   const values = [
-    payer ?? sender,
+    status === 'added' ? nameDoer(item, sender, changeForUser) : sender,
     ...(receiver ? [item.nameOf(receiver)] : []),
     item.writeAmount(isIncome ? -value : value),
     info || text('item.costs.entry.added.inAppNotification.message.noInfo'),
@@ -91,7 +89,7 @@ function describeCost(status: ChangeStatus, cost: SpentMoney, item: EventItem, s
 }
 
 function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventItem, sender: string): EventWords {
-  const { fromDate, isBlocked } = booking;
+  const { fromDate, isBlocked, changeForUser } = booking;
   const [from, to] = item.writePeriod(booking);
   const title = text(`message.item.title.booking.${isBlocked && status !== 'finished' ? 'blocked.' : ''}${status}`);
   const isNew = status === 'added' || status === 'finished';
@@ -99,13 +97,18 @@ function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventI
   return {
     title: `${title} @ ${item.itemName}`,
     msg: text(`item.shares.entry.${isNew ? 'added' : status}.inAppNotification.message`, [
-      sender,
+      isNew ? nameDoer(item, sender, changeForUser) : sender,
       from,
       isNew ? writeLength(fromDate, end) : to,
     ]),
   };
 }
 
+/** Whoever enters what somebody else has paid hasn't paid it, and whoever ends his booking hasn't booked. */
+function nameDoer({ nameOf }: EventItem, sender: string, changeForUser?: Code): string {
+  return (changeForUser && nameOf(changeForUser)) || sender;
+}
+
 function writeNote({ title, info }: WrittenNote, sender: string): string {
-  return `${sender}: ${title}${info && ` ${text('info')}:\u00a0${info}`}`;
+  return writeLabel(sender, title) + (info && ` ${writeLabel(text('info'), info)}`);
 }

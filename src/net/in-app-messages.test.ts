@@ -90,6 +90,11 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
     record('ib', 2, { ...evening, t: evening.f }),
   ],
   [
+    'Booking ended @ <Van>',
+    'Ben has booked from 05.01.27, 18:00 for 2 hours, 30 minutes.',
+    record('ib', 2, { ...evening, ac: BEN }),
+  ],
+  [
     'Blocked time changed @ <Van>',
     'Anna has changed a booking: 05.01.27, 18:00 to 05.01.27, 20:30',
     record('ib', 0, { ...evening, bt: 1 }),
@@ -123,7 +128,7 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
   ],
   ['<Van>: balances settled', 'Anna has settled all balances.', { type: 'iba', v: 1 }],
   ['<Van>: new position', 'Anna has changed the position.', { type: 'itemLocation', v: 1, s: 0, no: {} }],
-  ['<Van>: new note', 'Anna: Keys Info:\u00a0In the hall', noteChange(-1)],
+  ['<Van>: new note', 'Anna: Keys Info: In the hall', noteChange(-1)],
   ['<Van>: note changed', 'Anna: Key', noteChange(0)],
 ])('%s: %s', (title, msg, object, itemCode) => {
   App.config.localIdentifier = 'en-GB';
