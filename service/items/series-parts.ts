@@ -15,12 +15,8 @@ import type { BookingRow } from './lists.ts';
  * then it goes on as a later booking.
  */
 export function findSeries(db: Database, named: BookingRow, fromDate: number | undefined): BookingRow {
-  if (fromDate === undefined || !isRepeated(named.interval) || findOccurrence(named, fromDate)) return named;
-  const sql = `SELECT * FROM bookings WHERE itemCode = ? AND userCode = ? AND bookingType = ? AND interval = ?
-    AND shareCode > ?`;
-  const { itemCode, userCode, bookingType, interval, shareCode } = named;
-  const later = db.all<BookingRow>(sql, itemCode, userCode, bookingType, interval, shareCode);
-  return later.find((series) => findOccurrence(series, fromDate)) ?? named;
+  if (fromDate === undefined || findOccurrence(named, fromDate)) return named;
+  return listMadeWith(db, named, named.fromDate).find((series) => findOccurrence(series, fromDate)) ?? named;
 }
 
 /**
