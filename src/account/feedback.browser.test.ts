@@ -22,14 +22,14 @@ test('a question names its item, and can be sent again until it has arrived', as
   expect(client.messages).toMatchObject([{ title: 'No answer' }, { title: 'Message sent' }]);
 });
 
-test('a message that fails after its writer has left is told', async () => {
+test('whoever has left when his message fails gets it back', async () => {
   const screen = showScreen(ViewFeeback);
   write('Thanks');
   press('Send');
   await until(() => expect(client.requests).toHaveLength(1));
   screen.destroy();
   answer({ success: false });
-  expect(client.messages).toMatchObject([{ title: 'No answer' }]);
+  expect(client.messages).toEqual([{ title: 'Feedback', text: expect.stringContaining('Thanks') }]);
 });
 
 test('a bug report holds the settings and nothing that lets somebody in', async () => {

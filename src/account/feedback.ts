@@ -7,6 +7,7 @@ import { dispatch } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
+import { tellFailure } from '../core/failures.ts';
 import { maskNamed } from '../core/secrets.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { tellUnanswered } from '../core/unanswered.ts';
@@ -113,18 +114,20 @@ export class ViewFeeback extends Panel {
 
   private sendFeedback(params: { feedback: string; type: string; additionalParams?: string }): void {
     const written = this.itemInfo.getValue();
+    this.showSaving(true, this.sendButton);
     dispatch({
       controller: 'controllerApp',
       action: 'send',
       url: 'bin/feedback',
       commonUrl: true,
       params: { ...params, userCode: App.config.myUserCode },
-      wait: { target: this.body },
-      callbackFunction: ({ success }) => {
+      callbackFunction: (answer) => {
+        const { success } = answer;
         // Whoever has left the screen believes that it has arrived.
-        if (!success) tellUnanswered();
+        if (!success && this.isLeft) tellFailure(answer, { reason: text('unanswered.msg'), form: this });
+        else if (!success) tellUnanswered();
         if (this.isDestroyed) return;
-        this.sendButton.setLoading(false);
+        this.showSaving(false, this.sendButton);
         if (!success) return;
         alert({ title: text('settings.feedback.alert.title'), msg: text('settings.feedback.alert.success.message') });
         this.sent = written;
