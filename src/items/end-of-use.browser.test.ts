@@ -1,9 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setRecords } from '../model/testing/records.ts';
 import '../core/screen-services.ts';
 import '../net/tree.ts';
 import '../shell/instruction-queue.ts';
 import { userEvent } from 'vitest/browser';
+import { holdClock } from '../base/clock.ts';
 import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
@@ -267,4 +268,14 @@ test('a finished booking costs its user his share of its own price up to its end
   await userEvent.click(find('.kv-button')[1]!);
   await until(() => expect(done.mock.calls).toEqual([[false, { success: false }, undefined]]));
   expect(send).not.toHaveBeenCalled();
+});
+
+test('a booking that runs out while its end is open costs all that was booked', async () => {
+  onTestFinished(() => holdClock());
+  const own = { costsPer: 6, split: [ME], splitReceiver: [BEN] };
+  lookup('itemOptions').showItemOptions({ item: makeItem({ hasPricePer: 1 }, [-2, 1], own), mode: 'endbook' });
+  await until(() => expect(okButton().textContent).toBe('End (12.00)'));
+  holdClock(Date.now() + 2 * HOUR);
+  App.fireEvent('AppMinutesTicker');
+  expect(okButton().textContent).toBe('End (18.00)');
 });

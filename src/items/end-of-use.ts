@@ -141,11 +141,13 @@ class EndOfUse {
     panel.addListener('destroy', () => new DelayedTask(() => this.isSent || this.answer({ success: false })).delay(0));
   }
 
-  /** The use goes on while the user chooses. */
+  /** The use goes on while the user chooses. His booking may be over by then, and is still the one that ends. */
   private update(id: 'movement' | 'booking'): void {
-    const { item, options } = this;
-    const now = getItemOptions(item, options.userCode, options).options.find((option) => option.id === id);
-    if (now) this.rows.find(({ data }) => data.id === id)?.set(now);
+    const { item, options, rows } = this;
+    const bookingCode = rows.find(({ data }) => data.id === 'booking')?.data.code;
+    const current = getItemOptions(item, options.userCode, { ...options, bookingCode }).options;
+    const now = current.find((option) => option.id === id);
+    if (now) rows.find(({ data }) => data.id === id)?.set(now);
     this.updatePrice();
   }
 
