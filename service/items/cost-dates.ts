@@ -9,6 +9,8 @@ interface DateForm {
   /** Of an entry that has waited for a connection, since `modifyTime`. */
   offlineId?: unknown;
   modifyTime?: unknown;
+  /** When it was changed last, in seconds on this clock. Older clients don't tell. */
+  changeTime?: unknown;
   /** By how many milliseconds the device's clock is fast. */
   serverTimeDiff?: unknown;
 }
@@ -68,13 +70,19 @@ export function redateCost(
     return { ...dateCost(db, cost, form, clock), modifyTime: seconds() };
   }
   const isArchived = first.isArchived && form.action === 'insert';
-  return { valuta: former.valuta, isArchived, modifyTime: keepPeriod(db, former) };
+  return { valuta: former.valuta, isArchived, modifyTime: keepPeriod(db, former, readChangeTime(form)) };
+}
+
+/** When a change was made that has waited for a connection. */
+export function readChangeTime({ changeTime }: Pick<DateForm, 'changeTime'>): number | undefined {
+  const time = Math.floor(Number(changeTime));
+  return time > 0 ? Math.min(time, seconds()) : undefined;
 }
 
 /** An entry belongs to the period that was open when it was written, even if it is dated later. */
-function keepPeriod(db: Database, { itemCode, rev, modifyTime }: SingleCostRow): number {
+function keepPeriod(db: Database, { itemCode, rev, modifyTime }: SingleCostRow, changed = seconds()): number {
   const sql = `SELECT min(modifyTime) AS time FROM costs
     WHERE itemCode = ? AND costType = ? AND (modifyTime > ? OR rev > ?)`;
   const { time } = db.get<{ time: number | null }>(sql, itemCode, COST_BALANCE_RECORD, modifyTime, rev)!;
-  return time === null ? seconds() : Math.min(modifyTime, time - 1);
+  return time === null ? Math.max(modifyTime, changed) : Math.min(modifyTime, time - 1);
 }

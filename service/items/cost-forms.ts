@@ -22,11 +22,15 @@ export type CostForm = Record<string, unknown>;
 /** Who shares a cost and what kind it is are changed together. */
 const KIND = ['split', 'costType'];
 
+export function withKind(names: readonly unknown[]): readonly unknown[] {
+  return names.some((name) => KIND.includes(String(name))) ? [...names, ...KIND] : names;
+}
+
 /** In place of what the user hasn't changed stands what is stored. */
 export function withUnchanged(form: CostForm, former: SingleCostRow | RecurringCostRow): CostForm {
   const changed = readChangedFields(form);
   if (!changed) return form;
-  const changedFields = changed.some((name) => KIND.includes(String(name))) ? [...changed, ...KIND] : changed;
+  const changedFields = withKind(changed);
   const stored = Object.fromEntries(COST_FIELDS.map((name) => [name, (former as RecurringCostRow)[name]]));
   // Without a time the entry keeps its own.
   return withStored<CostForm>({ ...form, changedFields }, { ...stored, valuta: undefined });

@@ -5,14 +5,17 @@ import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { workInTurn } from '../fair-share.ts';
 import { correctCost, withdrawCost } from '../items/cost-corrections.ts';
-import type { CostForm } from '../items/cost-forms.ts';
+import { readChangeTime } from '../items/cost-dates.ts';
+import { type CostForm, withKind } from '../items/cost-forms.ts';
 import { describeOutcome } from '../items/cost-outcome.ts';
-import { addCost, type CostCode, changeCost, hasCost, removeCost, type SavedCost } from '../items/costs.ts';
-import { readJson, refuseTooMany } from '../items/input.ts';
+import { addCost, type CostCode, changeCost, findCost, hasCost, removeCost, type SavedCost } from '../items/costs.ts';
+import { readChangedFields, readJson, refuseTooMany } from '../items/input.ts';
 import { activeMembers, changeableItem, type Membership, memberItem, refuseLocked } from '../items/item.ts';
 import { type KeptPictures, keepPictures } from '../items/receipts.ts';
 import { refuseUnseen } from '../items/unseen.ts';
+import { readTimezone } from '../local-times.ts';
 import { userPath } from '../path.ts';
+import { serverTime } from '../times.ts';
 
 /** What an item has cost, one entry at a time or several that a client has kept while it had no connection. */
 export default userPath('itemCostsData', { insert: single, update: single, delete: single, batch });
@@ -100,10 +103,28 @@ function write(call: UserCall, form: CostForm, kept: KeptPictures): boolean {
 
 function save(db: Database, membership: Membership, form: CostForm, kept: KeptPictures, known?: Addition): SavedCost {
   const code = form.action === 'update' ? readCode(form) : undefined;
-  if (code) return changeCost(db, membership, code, form, kept);
+  if (code) {
+    // What has come before under this id may itself be the later change.
+    const valid = known ? form : withoutOutdated(db, membership, code, form);
+    return changeCost(db, membership, code, valid, kept);
+  }
   if (known) return correctCost(db, membership, toCostCode(known), form, kept);
   if (form.action !== 'insert') throw new Refused();
   return addCost(db, membership, form, kept);
+}
+
+/** While a change waited for a connection, its user may have changed the same on another device: his later word stands. */
+function withoutOutdated(db: Database, membership: Membership, code: CostCode, form: CostForm): CostForm {
+  const changed = readChangedFields(form);
+  const before = readJson(form.before);
+  const changeTime = readChangeTime(form);
+  const stored = findCost(db, membership, code);
+  if (!changed || !before || !changeTime || stored.modifyTime <= changeTime) return form;
+  const { clock } = readTimezone(readJson(form.timezone));
+  const seen = describe(db, { ...before, itemCode: form.itemCode });
+  const found = describe(db, { ...stored, valuta: serverTime(clock.read(stored.valuta * 1000) / 1000) });
+  const outdated = withKind(COST_FIELDS.filter((name) => JSON.stringify(seen[name]) !== JSON.stringify(found[name])));
+  return { ...form, changedFields: changed.filter((name) => !outdated.includes(name)) };
 }
 
 /** Somebody else may have deleted it meanwhile. Who never heard its code names it by the id under which he has sent it. */

@@ -37,6 +37,8 @@ interface SaveOptions {
   data: CostsDetailsModel;
   /** Of an entry that is there already. */
   changedFields?: readonly string[];
+  /** The entry as the form showed it at first. */
+  opened?: CostsDetailsModel;
   view: CostForm;
 }
 
@@ -55,11 +57,11 @@ class CostController {
   }
 
   /** Pictures that are still on their way arrive first. */
-  save({ data, changedFields, view }: SaveOptions): void {
+  save({ data, changedFields, opened, view }: SaveOptions): void {
     if (checkDemo()) return;
     view.setSaving(true);
     view.uploads.waitForPictureUpload({
-      callback: (changes) => this.sendOrKeep(data, toSaveRequest(data, changes, changedFields), view),
+      callback: (changes) => this.sendOrKeep(data, toSaveRequest(data, changes, changedFields, opened), view),
       onFailure: () => view.setSaving(false),
       form: view,
     });

@@ -428,7 +428,8 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     if (currency) this.remember({ currency });
     const chosenAnew = data.data.isForAll ? ['split'] : [];
     const changedFields = this.listChanges([...data.getDifferences(this.compareCosts), ...chosenAnew]);
-    dispatch({ controller: 'controllerCosts', action: 'save', data, changedFields, view: this });
+    const opened = this.compareCosts;
+    dispatch({ controller: 'controllerCosts', action: 'save', data, changedFields, opened, view: this });
   }
 
   /** Whoever has joined since an entry was made has no part in it, unless everybody was chosen anew. */

@@ -1,8 +1,10 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holdClock } from '../base/clock.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
+import { MemoryStorage } from '../core/testing/memory-storage.ts';
 import { CostsDetailsModel } from '../model/cost.ts';
+import { offlineQueue } from '../net/offline-queue.ts';
 import { toDeleteRequest, toQueuedEntry, toSaveRequest } from './cost-request.ts';
 
 beforeEach(() => {
@@ -74,4 +76,26 @@ test.each([
   const deletion = toQueuedEntry(toDeleteRequest(cost), cost.data);
   expect(deletion).toMatchObject({ action: 'delete', insertId: 'a', split: '[1,2]', valuta: '2024-03-05 08:00:00' });
   expect(deletion.costsCode).toBe(costsCode);
+});
+
+test('two changes that wait say together what the cost was before them, and when the newer one was made', () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  App.config.serverTimeDiff = 60_000;
+  const change = (data: object, value: number, hour: number): void => {
+    holdClock(new Date(2024, 2, 5, hour));
+    const opened = entry({ ...STORED, ...data });
+    const changed = entry({ ...STORED, ...data, value });
+    offlineQueue.put(toQueuedEntry(toSaveRequest(changed, [], ['value'], opened), changed.data));
+  };
+  change({}, 60, 15);
+  change({ value: 60, offlineId: 1, action: 'update' }, 70, 16);
+  App.config.serverTimeDiff = 0;
+  const [queued, ...others] = offlineQueue.getAll();
+  expect(others).toEqual([]);
+  expect(queued).toMatchObject({ value: 70, changeTime: new Date(2024, 2, 5, 15, 59).getTime() / 1000 });
+  expect(JSON.parse(queued?.before ?? '')).toMatchObject({
+    value: 12.5,
+    split: '[1,2]',
+    valuta: '2024-03-05 08:00:00',
+  });
 });

@@ -4,7 +4,7 @@ import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTimezoneInfo, isToday, SERVER_FORMAT } from '../core/dates.ts';
 import { EVERYBODY } from '../core/protocol.ts';
-import type { COST_FIELDS, CostData, CostsDetailsModel } from '../model/cost.ts';
+import { COST_FIELDS, type CostData, type CostsDetailsModel } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
 import type { QueuedEntry } from '../net/offline-queue.ts';
 
@@ -12,13 +12,17 @@ import type { QueuedEntry } from '../net/offline-queue.ts';
 const DATE = 10;
 
 /** What the service is told of a cost. */
-export type CostRequest = Omit<QueuedEntry, 'userCode' | 'sorter' | 'modifyTime' | 'offlineId' | 'isSent'>;
+export type CostRequest = Omit<
+  QueuedEntry,
+  'userCode' | 'sorter' | 'modifyTime' | 'changeTime' | 'offlineId' | 'isSent'
+>;
 
-/** The request that saves a cost, with the changes of its pictures. */
+/** The request that saves a cost, with the changes of its pictures. `opened`: what the form showed at first. */
 export function toSaveRequest(
   cost: CostsDetailsModel,
   pictures: readonly object[],
   changedFields?: readonly string[],
+  opened?: CostsDetailsModel,
 ): CostRequest & Record<(typeof COST_FIELDS)[number], unknown> {
   const { data } = cost;
   const action = getAction(cost);
@@ -41,6 +45,7 @@ export function toSaveRequest(
     ...(action === 'insert' ? {} : getCode(data)),
     // A new cost that waits may be changed in two pages, too.
     ...(cost.isNew() && !data.offlineId ? {} : { changedFields: JSON.stringify(changedFields) }),
+    ...(action === 'update' && opened ? { before: JSON.stringify(toSaveRequest(opened, []), [...COST_FIELDS]) } : {}),
   };
 }
 
@@ -81,6 +86,7 @@ export function toQueuedEntry(request: CostRequest, { offlineId, modifyTime }: O
     userCode: App.config.myUserCode as Code,
     sorter: `${kind}_${itemCode}_${valuta}`,
     modifyTime: isOfThatDay ? made : writeTime(time),
+    changeTime: Math.floor((now() - App.config.serverTimeDiff) / 1000),
     offlineId: offlineId === undefined ? undefined : Number(offlineId),
   };
 }

@@ -30,6 +30,10 @@ export interface QueuedEntry {
   pics?: string;
   /** JSON: what the user has changed since he opened the cost. Without it all is taken as it stands here. */
   changedFields?: string;
+  /** JSON: what a stored cost said when the user opened it. */
+  before?: string;
+  /** When the user made his newest change, in seconds on the service's clock: another device may have changed it since. */
+  changeTime?: number;
   serverTimeDiff?: number;
   userCode: Code;
   sorter: string;
@@ -92,6 +96,8 @@ export class OfflineQueue extends Observable<QueueEvents> {
         insertId,
         isSent,
         changedFields: former ? joinLists(former.changedFields, changedFields) : changedFields,
+        // Several changes that wait are one to the service.
+        before: former ? former.before : entry.before,
         offlineId: former?.offlineId ?? getNextId(queue),
       };
       const isUnheardOf = former?.action === 'insert' && !isSent;
