@@ -31,8 +31,8 @@ interface FailureOptions {
 }
 
 /**
- * Tells that something wasn't done, unless the user is told anyway: that he has no connection, that his
- * log-in has ended, or what the service itself says. Without an answer it may have been done all the same.
+ * Tells that something wasn't done, unless the user is told anyway: that he has no connection, that his log-in has ended,
+ * or what the service itself says. Without an answer it may have been done all the same.
  */
 export function tellFailure(
   answer: Omit<Answer, 'success'> & Failure,
