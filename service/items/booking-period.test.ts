@@ -52,3 +52,17 @@ test.each([
   const daily = booking('insert', itemCode, { fromDate, toDate, interval: 11 });
   expect(await mia.ask('calendarData', { ...daily, timezone })).toMatchObject({ success });
 });
+
+test.each([
+  ['have begun long ago', '2030-12-02', false],
+  ['are still to begin', '2031-01-07', true],
+])('of many series at once, only those that %s keep others waiting', async (_, day, success) => {
+  const mia = await TestUser.signUp(await startService(), 'Mia');
+  const itemCode = await shareItem(mia, []);
+  const series = Array.from({ length: 21 }, (_, hour) => {
+    const [fromDate, toDate] = ['00', '30'].map((minute) => `${day} ${String(hour).padStart(2, '0')}:${minute}`);
+    return { shareCode: -1, interval: 11, info: '', bookingType: 0, fromDate, toDate };
+  });
+  const form = { ...booking('insert', itemCode, {}), data: JSON.stringify({ [itemCode]: series }) };
+  expect(await mia.ask('calendarData', form)).toMatchObject({ success });
+});

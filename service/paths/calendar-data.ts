@@ -1,11 +1,12 @@
 import type { BookingAnswer } from '../../src/core/protocol.ts';
 import { findAddition, listNews, rememberAddition, withNews } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
+import { seconds } from '../database.ts';
 import type { BookingForm } from '../items/booking-period.ts';
 import { addBooking, changeBooking, endBooking as endUseOf, hasBooking, removeBooking } from '../items/bookings.ts';
 import { readNumber, refuseTooMany } from '../items/input.ts';
 import { changeableItem, type Membership, memberItem, refuseLocked } from '../items/item.ts';
-import { readTimezone } from '../local-times.ts';
+import { readLocalTime, readTimezone } from '../local-times.ts';
 import { userPath } from '../path.ts';
 import { issuePromotion } from '../promotions/showings.ts';
 
@@ -28,6 +29,9 @@ function update(call: UserCall): BookingAnswer {
   });
 }
 
+/** Series that have begun already. All their past times are settled at once, and nobody else is answered meanwhile. */
+const MOST_WITH_PAST = 20;
+
 /**
  * What was saved before, under the same id, came without an answer: only what it says otherwise now is changed. What says
  * the same is done, also when nothing can be changed any more.
@@ -36,11 +40,15 @@ function save(call: UserCall, write: (membership: Membership, form: BookingForm)
   const { params, user, service } = call;
   const { db } = service;
   const insertId = params.value('insertId');
+  const clock = clockOf(call);
+  const hasPast = ({ interval, fromDate }: BookingForm): boolean =>
+    Number(interval) > 0 && (readLocalTime(fromDate, clock) ?? 0) < seconds();
   return db.change(() => {
     const known = findAddition(db, user.userCode, insertId);
     const forms: BookingForm[] = [];
     const codes = eachBooking(call, memberItem, (membership, form, index) => {
       forms.push(form);
+      refuseTooMany(forms.filter(hasPast), MOST_WITH_PAST);
       const code = known?.codes[index];
       const news = listNews(form, known?.said[index]);
       if (code !== undefined && news?.length === 0) return code;
@@ -50,7 +58,7 @@ function save(call: UserCall, write: (membership: Membership, form: BookingForm)
         return write(membership, form);
       }
       const changed = { ...withNews(form, news), changeMode: undefined };
-      return changeBooking(db, membership, code, changed, clockOf(call));
+      return changeBooking(db, membership, code, changed, clock);
     });
     rememberAddition(db, user.userCode, insertId, codes, forms);
     return { success: true, firstId: codes[0] };
