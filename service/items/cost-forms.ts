@@ -1,4 +1,4 @@
-import { COST_FIELDS, PAY_OFF } from '../../src/model/cost.ts';
+import { COST_FIELDS, PAY_OFF, withKind } from '../../src/model/cost.ts';
 import { GROUP_EXPENSE } from '../../src/model/cost-split.ts';
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
@@ -18,13 +18,6 @@ import type { CostRow, RecurringCostRow, SingleCostRow } from './lists.ts';
 
 /** A cost as the form sends it, or as a client has kept it while it had no connection. */
 export type CostForm = Record<string, unknown>;
-
-/** Who shares a cost and what kind it is are changed together. */
-const KIND = ['split', 'costType'];
-
-export function withKind(names: readonly unknown[]): readonly unknown[] {
-  return names.some((name) => KIND.includes(String(name))) ? [...names, ...KIND] : names;
-}
 
 /** In place of what the user hasn't changed stands what is stored. */
 export function withUnchanged(form: CostForm, former: SingleCostRow | RecurringCostRow): CostForm {

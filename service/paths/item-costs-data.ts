@@ -1,12 +1,12 @@
 import { type CostAnswer, EVERYBODY, type WireCode } from '../../src/core/protocol.ts';
-import { COST_FIELDS } from '../../src/model/cost.ts';
+import { COST_FIELDS, withKind } from '../../src/model/cost.ts';
 import { type Addition, findAddition, listNews, rememberAddition, withNews } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { workInTurn } from '../fair-share.ts';
 import { correctCost, withdrawCost } from '../items/cost-corrections.ts';
 import { readChangeTime } from '../items/cost-dates.ts';
-import { type CostForm, withKind } from '../items/cost-forms.ts';
+import type { CostForm } from '../items/cost-forms.ts';
 import { describeOutcome } from '../items/cost-outcome.ts';
 import { addCost, type CostCode, changeCost, findCost, hasCost, removeCost, type SavedCost } from '../items/costs.ts';
 import { readChangedFields, readJson, refuseTooMany } from '../items/input.ts';

@@ -27,16 +27,14 @@ export class ItemScreen extends Panel {
   }
 
   /** The way back, the item's name over what the screen tells of it, and at the right what the user may do. */
-  protected addTitleBar(title: string, ...buttons: (Component | false | undefined)[]): Toolbar {
-    const bar = Toolbar.create({
+  protected addTitleBar(title: string, ...buttons: (Component | false | undefined)[]): void {
+    this.titleBar = Toolbar.create({
       left: [createBackButton(() => this.onBackAction())],
       right: buttons.flatMap((button) => button || []),
       titleTop: this.getItemName(),
       titleBottom: title,
     });
-    this.addDocked(bar);
-    this.titleBar = bar;
-    return bar;
+    this.addDocked(this.titleBar);
   }
 
   /** In the title bar: it may be another one now. */

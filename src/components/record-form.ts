@@ -8,7 +8,6 @@ import { dispatch } from '../base/registry.ts';
 import { alert } from '../core/alert.ts';
 import { text, textMarkup, writeLabel } from '../core/texts.ts';
 import { readFields } from '../core/typed-text.ts';
-import type { Toolbar } from '../toolkit/title-toolbar.ts';
 import { CalendarPickerField } from './calendar/calendar-picker-field.ts';
 import { ItemScreen } from './item-screen.ts';
 import { createOwnerHeader } from './record-headers.ts';
@@ -33,7 +32,7 @@ export abstract class RecordForm extends ItemScreen {
     this.addCls('recordForm');
   }
 
-  protected override addTitleBar(title: string): Toolbar {
+  protected override addTitleBar(title: string): void {
     this.saveButton = Button.create({
       name: 'userFormSaveButton',
       text: text(this.isNew ? 'create' : 'save'),
@@ -41,7 +40,7 @@ export abstract class RecordForm extends ItemScreen {
       hidden: this.isReadOnly,
       handler: () => this.onSaveAction(),
     });
-    return super.addTitleBar(title, this.saveButton);
+    super.addTitleBar(title, this.saveButton);
   }
 
   /** Whose record it is, above the fields. */

@@ -74,6 +74,13 @@ export const COST_FIELDS = [
   'valuta',
 ] as const satisfies (keyof typeof costFields)[];
 
+const KIND = ['split', 'costType'];
+
+/** Names of fields that have changed. Who shares a cost and what kind it is are changed together. */
+export function withKind(names: readonly unknown[]): readonly unknown[] {
+  return names.some((name) => KIND.includes(String(name))) ? [...names, ...KIND] : names;
+}
+
 export type CostData = DataOf<typeof costFields> & {
   itemCode?: Code;
   /** What the form wants done with the entry. */

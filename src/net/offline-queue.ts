@@ -3,7 +3,7 @@ import { Observable } from '../base/observable.ts';
 import { App } from '../core/app.ts';
 import { createInsertId } from '../core/helpers.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
-import { COST_FIELDS } from '../model/cost.ts';
+import { COST_FIELDS, withKind } from '../model/cost.ts';
 
 const KEY = 'vexa.com.app.offlineItems';
 
@@ -167,14 +167,10 @@ function getNextId(queue: StoredQueue): number {
   return Math.max(0, ...ids) + 1;
 }
 
-/** Who shares a cost and what kind it is are changed together. */
-const KIND = ['split', 'costType'];
-
 /** What the form leaves as it was: another page may have changed it. */
 function pickUnchanged(former: QueuedEntry, changedFields?: string): Partial<QueuedEntry> {
   if (!changedFields) return {};
-  const named: string[] = JSON.parse(changedFields);
-  const changed = named.some((name) => KIND.includes(name)) ? [...named, ...KIND] : named;
+  const changed = withKind(JSON.parse(changedFields));
   return Object.fromEntries(COST_FIELDS.filter((name) => !changed.includes(name)).map((name) => [name, former[name]]));
 }
 

@@ -7,7 +7,10 @@ import { countUnsentMessages } from '../model/unsent-messages.ts';
 
 let isGuarded = false;
 
-/** Asks before unsaved input, or what nobody has confirmed, is lost with the page. A log-in that came with its address ends with it. */
+/**
+ * Asks before unsaved input, or what nobody has confirmed, is lost with the page. A log-in that came with its address
+ * ends with it.
+ */
 export function guardPageLeaving(): void {
   if (isGuarded) return;
   isGuarded = true;
