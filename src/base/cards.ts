@@ -93,7 +93,7 @@ export class CardPanel extends PanelLifecycle {
   }
 
   /** The card stands in its place, unseen, so that its sizes are known before anybody is asked. */
-  private place(card: Component): void {
+  protected place(card: Component): void {
     card.hidden = false;
     card.el.classList.remove('x-hidden-display');
     card.el.classList.add('x-card', 'x-card-measured');

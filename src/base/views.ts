@@ -110,6 +110,11 @@ export function openView<K extends ViewName>(view: K, ...[viewConfig, options]: 
   openViewByName(view, viewConfig, options);
 }
 
+/** Makes a detail screen ahead that a tap is about to open. If nobody opens it, it goes again. */
+export function prepareView<K extends ViewName>(view: K, viewConfig: ViewConfigOf<K>): void {
+  dispatch({ controller: 'controllerViews', action: 'prepareView', view, config: { viewConfig } });
+}
+
 /** For names that come from data, and for screens that may be missing: those are offered only if `hasView`. */
 export function openViewByName(view: string, viewConfig: object = {}, options: ViewOptions = {}): void {
   const { config, anim = slideLeft, history = true, ...others } = options;

@@ -228,16 +228,16 @@ export class ViewMessages extends Panel {
     let start = findStart(messages, this.unread);
     // The place where it was left is counted from the first message that was shown then.
     if (this.viewConfig.activeElement) start = Math.min(start, this.findShown(messages));
-    else if (this.shownRendered) start = findFirstSeen(messages, this.unread, innerHeight);
+    else if (this.shownRendered) start = findFirstSeen(messages, this.unread, this.list.el.clientHeight);
     this.showFrom(start, messages);
     super.onViewReady();
-    this.startUnReadPullService();
   }
 
   override onViewActivated(): void {
     super.onViewActivated();
     this.adjustScrollPosition();
     this.showPage();
+    this.startUnReadPullService();
     const { iconOptions } = this.composer;
     showBoardHints(this.messagesObject, this.isNote && this.toolbar.el, this.viewConfig.chatable && iconOptions);
   }

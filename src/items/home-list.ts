@@ -4,7 +4,7 @@ import { now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { lookup, registered } from '../base/registry.ts';
-import { openView, registerView } from '../base/views.ts';
+import { openView, prepareView, registerView } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
@@ -37,6 +37,8 @@ type HomeConfig = ViewConfig & FilterConfig & { newUser?: boolean };
 const ROWS_PER_PAGE = 25;
 /** Milliseconds without a key before the search runs. */
 const TYPING_PAUSE = 500;
+/** Milliseconds */
+const FRAME = 16;
 const FILTER_CLS = 'ux-input-search-filter';
 /** A reminder of unclosed bookings comes at most every five minutes. */
 const REMINDER_PAUSE = 300_000;
@@ -122,6 +124,8 @@ export class PanelItems extends Panel {
       itemTpl: (data) => drawHomeRow(data as unknown as HomeRow),
       codeOf: (data) => (data as unknown as FoundRow).key ?? data.itemCode,
     });
+    // First the row shows the tap.
+    this.list.addListener('select', (_model, record) => this.later(FRAME, () => this.prepareItem(record)));
     this.list.addListener('itemtap', (_list, index, _row, _event, name) => this.onItemTapAction(index, name));
     this.freeItems = new FreeItems(this);
     this.add(this.list);
@@ -204,6 +208,13 @@ export class PanelItems extends Panel {
   }
 
   // ------------------------------------------------------------------------------------------------- taps
+
+  /** A tap counts a moment later, and the item's panel is made until then. */
+  private prepareItem({ data }: MessagesListModel): void {
+    const row = data as unknown as ItemRow | FoundRow;
+    const itemObject = lookup('TreeStore').getItem(row.itemCode);
+    if (itemObject && (!('key' in row) || row.group.id === 'item')) prepareView('panelItem', { itemObject });
+  }
 
   private onItemTapAction(index: number, name?: string): void {
     const data = this.list.store.getAt(index)?.data as unknown as ItemRow | FoundRow | undefined;

@@ -1,5 +1,6 @@
 import { animate, runningAnimation } from '../base/animation.ts';
 import { CardPanel } from '../base/cards.ts';
+import type { Component } from '../base/component.ts';
 import { cssTranslate } from '../base/dom.ts';
 
 /**
@@ -25,9 +26,18 @@ export class AppContainer extends CardPanel {
     this.addListener('cardswitch', () => this.cover());
   }
 
+  /** Lays out a detail that is shown in a moment, so that its first frame only has to move it. */
+  prepare(detail: Component): void {
+    if (!this.hidden) return;
+    this.el.classList.replace('x-hidden-display', 'x-floating-unseen');
+    this.place(detail);
+    detail.addListener('destroy', () => this.el.classList.replace('x-floating-unseen', 'x-hidden-display'));
+  }
+
   open(): void {
     if (!this.hidden) return;
     this.focused = document.activeElement;
+    this.el.classList.remove('x-floating-unseen');
     this.show(false);
   }
 

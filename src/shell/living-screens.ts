@@ -6,21 +6,37 @@ import { logDebug, logError } from '../core/log.ts';
 import type { ScreenConfig, ViewRequest } from './view-request.ts';
 
 const CONTENT_DELAY = 50;
+/** What is made for a tap that leads nowhere after all goes again. */
+const PREPARED_TIME = 500;
 
 /** Makes screens, keeps those that live under their names, and ends those that are left. */
 export class LivingScreens {
   private readonly screens = new Map<string, PanelLifecycle>();
   /** Their content comes when they have arrived. */
   private readonly deferred = new WeakSet<PanelLifecycle>();
+  /** Nobody has asked for it yet. */
+  private prepared?: PanelLifecycle;
 
   /** `onFailure` clears up after a screen whose content can't be built. */
   constructor(private readonly onFailure: (screen: PanelLifecycle) => void) {}
+
+  /** Makes a screen that will be asked for in a moment, unless it is living. */
+  prepare(request: ViewRequest, view: ScreenClass): PanelLifecycle | undefined {
+    if (this.screens.has(request.view)) return undefined;
+    const screen = this.take(request, view);
+    this.prepared = screen;
+    setTimeout(() => {
+      if (this.prepared === screen) this.discard(screen);
+    }, PREPARED_TIME);
+    return screen;
+  }
 
   /** The living screen of that name with its new configuration, or a new one. */
   take(request: ViewRequest, view: ScreenClass): PanelLifecycle {
     const config = readConfig(request);
     const viewConfig = config.viewConfig ?? {};
     const kept = config.id === false ? undefined : this.getKept(request.view);
+    if (kept === this.prepared) this.prepared = undefined;
     if (!kept) return this.create(request, view, { ...config, viewConfig });
     kept.viewConfig = viewConfig;
     kept.isGone = false;

@@ -150,6 +150,21 @@ describe('a screen', () => {
     },
   );
 
+  it('is made once when it is prepared, and goes again when nobody opens it', async () => {
+    const { el } = viewport.appContainer;
+    views.prepareView({ view: 'panelA' });
+    expect([log, getShown()?.viewName, el.offsetWidth > 0]).toEqual([['panelA content'], 'panelItems', true]);
+    show('panelA', forward);
+    expect(el.getBoundingClientRect().left).toBe(0);
+    await activated('panelA');
+    getShown()?.onBackAction();
+    await until(() => expect(log.slice(1, 3)).toEqual(['panelA activated', 'panelA destroyed']));
+
+    views.prepareView({ view: 'panelB' });
+    await until(() => expect(log.at(-1)).toBe('panelB destroyed'));
+    expect([getShown()?.viewName, el.offsetWidth]).toEqual(['panelItems', 0]);
+  });
+
   it('of an item makes it the one that the user works in, also on the way back', async () => {
     const about = (itemCode: number): void =>
       openViewByName(itemCode === 5 ? 'panelA' : 'panelB', { itemObject: { itemCode } }, { anim: slide });

@@ -62,6 +62,13 @@ export class ViewController extends Observable<ViewControllerEvents> {
     this.loader.load(viewName, show);
   }
 
+  /** Makes a detail screen while the user waits anyway. */
+  prepareView(request: ViewRequest): void {
+    const view = getView(request.view);
+    const screen = view && this.screens.prepare(request, view);
+    if (screen) lookup('viewport').appContainer.prepare(screen);
+  }
+
   private present(request: ViewRequest, view: ScreenClass): void {
     const start = performance.now();
     if (view.popUp) {
