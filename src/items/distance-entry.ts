@@ -30,6 +30,8 @@ export class DistanceEntry extends Container {
   declare readonly Events: DistanceEntryEvents;
   override cls = 'distanceEntry';
   item!: Item;
+  /** What stands in the field at first. */
+  reading?: number;
   /** What was typed, with its price. */
   typed?: ReturnType<Item['getPriceForDistance']> & { reading?: number };
 
@@ -43,7 +45,7 @@ export class DistanceEntry extends Container {
     const line = add('div', 'ux-standard-list-line');
     line.append(this.title, this.valueEl);
     this.body.append(line);
-    this.field = NumberField.create({ minValue: 0 });
+    this.field = NumberField.create({ minValue: 0, value: this.reading });
     this.items = [this.field];
     super.initComponent();
     this.body.append(this.details);

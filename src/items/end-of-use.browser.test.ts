@@ -57,7 +57,9 @@ function makeItem(settings: Record<string, unknown>, [from, to] = [-2, 1], own =
   return item;
 }
 
-const find = (selector: string): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(`.endOfUse ${selector}`)];
+const find = <El extends HTMLElement>(selector: string): El[] => [
+  ...document.querySelectorAll<El>(`.endOfUse ${selector}`),
+];
 const okButton = (): HTMLElement => find('.kv-button')[0]!;
 const sentOptions = (): unknown => JSON.parse(String(send.mock.lastCall![0].params?.o));
 
@@ -238,6 +240,27 @@ test('what the meter showed before is mended while somebody types what it shows 
   item.setConfig('valueMovementCounter', 500, true);
   lookup('TreeStore').fireEvent('AppStoreItemChanged', [item]);
   expect(find('.distanceEntry')[0]?.textContent).toContain('12.00 km');
+});
+
+test('a booking whose end was refused for its meter reading still runs: its user is asked again', async () => {
+  const item = makeItem({ hasMovementCounter: 1, valueMovementCounter: 500, checkList: 7 });
+  lookup('itemOptions').showItemOptions({ item, mode: 'endbook', callback: done });
+  await type('512');
+  for (const row of find('.x-list-item').slice(1)) await userEvent.click(row);
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  item.setConfig('valueMovementCounter', 520, true);
+  send.mock.lastCall![0].callbackFunction?.({ success: false, lastReading: 520 } as never, undefined, {});
+  await until(() => expect(find('.distanceEntry')[0]?.textContent).toContain('higher than 520.00'));
+  expect([find<HTMLInputElement>('input')[0]!.value, find('.x-list-item.selected').length]).toEqual(['512', 3]);
+  expect(done, 'while nothing has ended').not.toHaveBeenCalled();
+
+  await type('525');
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledTimes(2));
+  expect(sentOptions()).toMatchObject({ booking: { c: 5 }, movement: { d: 5, reading: 525 }, checkList2: {} });
+  send.mock.lastCall![0].callbackFunction?.({ success: true }, undefined, {});
+  expect(done).toHaveBeenCalledExactlyOnceWith(true, expect.anything(), expect.anything());
 });
 
 test('without a connection a booking goes on, and its user is told so', async () => {

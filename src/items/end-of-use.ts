@@ -10,11 +10,13 @@ import { Store } from '../base/store.ts';
 import { getMyPosition } from '../components/map/my-position.ts';
 import { App, type LatLng } from '../core/app.ts';
 import { getDistanceFromLatLonInKm } from '../core/distance.ts';
+import { tellFailure } from '../core/failures.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
 import { tellOffline } from '../core/life-cycle.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { PermissionHelper } from '../core/permissions.ts';
+import type { MovementAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { askToTryAgain } from '../core/unanswered.ts';
 import type { Item } from '../model/item.ts';
@@ -24,7 +26,8 @@ import type { FloatingList } from '../toolkit/floating-list.ts';
 import { DistanceEntry } from './distance-entry.ts';
 import { getItemOptions, type UseOption, type UseOptionsConfig } from './use-options.ts';
 
-export type EndOfUseAnswer = Partial<ClientAnswer> & { success: boolean; firstId?: Code };
+export type EndOfUseAnswer = Partial<ClientAnswer> &
+  Pick<MovementAnswer, 'lastReading'> & { success: boolean; firstId?: Code };
 
 /** What the user has chosen, as the service reads it. */
 export interface ChosenOptions {
@@ -51,6 +54,12 @@ export interface EndOfUseOptions extends UseOptionsConfig {
 
 class OptionModel extends DataRecord<UseOption> {}
 
+/** What the user had chosen and typed when the service refused it. */
+interface Refused {
+  chosen: string[];
+  reading: number;
+}
+
 /** Asks what is to be done at the end of a use, and does it in one request. */
 class EndOfUse {
   private readonly item: Item;
@@ -67,14 +76,18 @@ class EndOfUse {
   private droppedTrip?: object;
   private isAnswered = false;
 
-  constructor(private readonly options: EndOfUseOptions) {
+  constructor(
+    private readonly options: EndOfUseOptions,
+    private readonly refused?: Refused,
+  ) {
     const { item, userCode } = options;
     this.item = item;
     const { options: rows, checklist } = getItemOptions(item, userCode, options);
     this.rows = this.store.toRecords([...rows, ...(checklist ?? [])]);
     this.store.loadRecords(this.rows);
     if (!item.isTracking() && item.isOn('hasMovement', true)) {
-      this.distance = DistanceEntry.create({ item, listeners: { typed: () => this.refreshOkButton() } });
+      const reading = refused?.reading;
+      this.distance = DistanceEntry.create({ item, reading, listeners: { typed: () => this.refreshOkButton() } });
     }
   }
 
@@ -116,8 +129,9 @@ class EndOfUse {
     const isOnly = choices.length === 1;
     const isProposed = ({ data: { id } }: OptionModel): boolean =>
       id !== 'position' && (isOnly || mode === 'endbook' || id === 'movement');
+    const wasChosen = ({ data: { id } }: OptionModel): boolean => this.refused?.chosen.includes(id) === true;
     const selection = this.selection;
-    selection.select(choices.filter(isProposed), true, true);
+    selection.select(this.refused ? this.rows.filter(wasChosen) : choices.filter(isProposed), true, true);
     selection.lock(
       choices.filter(({ data }) => isOnly || selectionLock.includes(data.id)),
       true,
@@ -125,6 +139,7 @@ class EndOfUse {
     );
     this.showCheckList();
     this.updatePrice();
+    this.distance?.followItem();
     panel.list.addListener('selectionchange', () => {
       this.showCheckList();
       this.refreshOkButton();
@@ -274,10 +289,18 @@ class EndOfUse {
     }
     this.isSent = true;
     this.send(JSON.stringify(sent), (answer) => {
-      this.answer(answer, chosen);
+      const reading = chosen.movement?.reading;
+      if (answer.lastReading !== undefined && reading !== undefined) this.askAgain(Object.keys(chosen), reading);
+      else this.answer(answer, chosen);
+      if (!answer.success && isAnswered(answer)) tellFailure(answer);
       // Whoever has asked may have changed the screen, which takes earlier messages away.
       if (isPositionDenied) PermissionHelper.showPermissionDeniedMessage({ preset: 'location' });
     });
+  }
+
+  /** Somebody has entered a higher reading meanwhile. The booking still runs, and whoever has read why ends it again. */
+  private askAgain(chosen: string[], reading: number): void {
+    new EndOfUse(this.options, { chosen, reading }).show();
   }
 
   /** Without a connection nothing is sent: later it may be wrong. */
