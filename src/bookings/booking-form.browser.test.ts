@@ -4,6 +4,7 @@ import { flyTo } from '../base/testing/fly-to.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
+import type { InstructionMessage } from '../core/instruction-message.ts';
 import { ModelShares } from '../model/booking.ts';
 import { Item } from '../model/item.ts';
 import { setRecords } from '../model/testing/records.ts';
@@ -40,6 +41,28 @@ test.each([
   book(item, time, time);
   tell();
   expect(client.goBack).toHaveBeenCalledTimes(left);
+});
+
+test('a deletion is done when the booking is gone, though its answers were lost', async () => {
+  const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
+  book(item, time + HOUR);
+  const saveBooking = vi.fn(({ callback }) => callback({ success: false, noAnswer: true }));
+  registerFake('TreeStore', { ...lookup('TreeStore'), getItem: () => item, rotate: () => {} } as never);
+  registerFake('controllerCalendarForm', { saveBooking });
+  const told: unknown[] = [];
+  const showMessages = ({ messages: [message] }: { messages: InstructionMessage[] }): void => {
+    told.push(message!.title?.text);
+    // The question is answered with "Yes".
+    [message!.buttonConfig ?? []].flat()[0]?.callback?.(undefined as never);
+  };
+  registerFake('controllerInstructions', { showMessages: showMessages as never });
+  showScreen(FormShare, { itemObject: item, data: item.getBooking(3) } as never);
+  press('Delete booking');
+  await until(() => expect(told).toEqual(['Delete booking', 'No answer']));
+  setRecords(item, { bookings: [] });
+  press('Delete booking');
+  await until(() => expect(client.goBack).toHaveBeenCalledOnce());
+  expect(told).toEqual(['Delete booking', 'No answer', 'Delete booking']);
 });
 
 test('a booking whose answer was lost is never in its own way', () => {

@@ -471,7 +471,9 @@ export class FormShare extends RecordForm {
       callback: (answer) => {
         if (!this.isDestroyed) this.setSaving(false, button);
         this.isPerhapsSaved ||= !answer.success && !isAnswered(answer);
-        if (!answer.success) this.tellWhyNotSaved(answer, () => this.send(params, button));
+        // Whoever deletes what is gone by now, perhaps by his first try, has what he wanted.
+        const isDone = answer.success || (params.mode === 'delete' && this.isDeleted);
+        if (!isDone) this.tellWhyNotSaved(answer, () => this.send(params, button));
         // A promotion has come in the form's place: what follows the booking is still to be done.
         else if (!this.isLeft || answer.adObject) this.leave(answer.firstId);
       },
@@ -497,6 +499,11 @@ export class FormShare extends RecordForm {
     return conflicts.find(({ data }) => sameCode(data.shareCode, shareCode)) ?? store.getBooking(shareCode);
   }
 
+  /** Meanwhile, by an administrator or on another device. The refusal has brought the news. */
+  private get isDeleted(): boolean {
+    return !this.isNew && !this.getItem().shares.store.getBooking(this.opened.data.shareCode);
+  }
+
   private tellWhyNotSaved(answer: BookingAnswer & ClientAnswer, sendAgain: () => void): void {
     const { conflicts } = answer;
     if (conflicts) {
@@ -509,9 +516,7 @@ export class FormShare extends RecordForm {
         return;
       }
     }
-    // Meanwhile, by an administrator or on another device. The refusal has brought the news.
-    const isDeleted = !this.isNew && !this.getItem().shares.store.getBooking(this.opened.data.shareCode);
-    const reason = isDeleted ? text('messages.itemNotFound.text') : undefined;
+    const reason = this.isDeleted ? text('messages.itemNotFound.text') : undefined;
     tellFailure(answer, { reason, tryAgain: text('item.shares.save.failed.msg'), form: this, repeat: sendAgain });
   }
 }

@@ -21,6 +21,15 @@ test.each([
   expect(showMessages.mock.lastCall?.[0].messages[0].text).toContain(message);
 });
 
+test('whoever deletes a cost that is gone by now has what he wanted, also when nobody answers', () => {
+  const showMessages = vi.fn();
+  registerFake('TreeStore', { getItem: () => new Item({ itemCode: 10 }) });
+  registerFake('controllerInstructions', { showMessages });
+  const request = { action: 'delete', itemCode: 10, costsCode: 6 } as CostRequest;
+  expect(isSavedOrKept({ success: false, noAnswer: true }, [request])).toBe(true);
+  expect(showMessages).not.toHaveBeenCalled();
+});
+
 test('a cost that was sent without an answer and is kept now is known to be with the service, perhaps', () => {
   const isSent: unknown[] = [];
   registerFake('controllerOfflineStore', { addCostItem: ({ item }) => isSent.push(item.isSent) > 0 });

@@ -19,6 +19,8 @@ export function isSavedOrKept(
 ): boolean {
   if (answer.success) return true;
   if (isLogInRefused(answer)) return requests.every((request) => keep(request));
+  // Whoever deletes what is gone by now, perhaps by his first try, has what he wanted.
+  if (requests.every((request) => request.action === 'delete' && isDeleted(request))) return true;
   logError('Saving item costs failed: ', answer);
   if (mayTryAgain(answer)) for (const { insertId } of requests) if (insertId) unanswered.add(insertId);
   const reason = requests.some(isDeleted) ? text('item.news.noDataFound.msg') : undefined;

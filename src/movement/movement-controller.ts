@@ -109,10 +109,13 @@ function send(params: Params, failure: string, options: Pick<SaveOptions, 'callb
     params,
     isEntry: true,
     callbackFunction: (answer) => {
-      options.callback?.(answer);
-      if (answer.success) return;
+      const isGone = !answer.success && isDeleted(params);
+      // Whoever deletes what is gone by now, perhaps by his first try, has what he wanted.
+      const success = answer.success || (isGone && params.action === 'delete');
+      options.callback?.({ ...answer, success });
+      if (success) return;
       logError(failure, answer);
-      const reason = isDeleted(params) ? text('item.news.noDataFound.msg') : undefined;
+      const reason = isGone ? text('item.news.noDataFound.msg') : undefined;
       const repeat = options.view && (() => send(params, failure, options));
       tellFailure(answer, { reason, tryAgain: text('general.save.failed.msg'), form: options.view, repeat });
     },

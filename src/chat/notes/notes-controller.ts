@@ -108,8 +108,9 @@ class NotesController {
       wait: true,
       params: { action: 'delete', itemCode, noteCode },
       callbackFunction: (answer) => {
-        if (!answer.success) {
-          tellFailure(answer, { reason: explain(note), isRepeatable: true });
+        // Whoever deletes what is gone by now, perhaps by his first try, has what he wanted.
+        if (!answer.success && !explain(note)) {
+          tellFailure(answer, { isRepeatable: true });
           return;
         }
         if (thread?.isLeft) return;
