@@ -260,7 +260,8 @@ function request({ itemCode }: Item, options: TreeRequest, callback?: Done): voi
     ...options,
     callbackFunction: (answer) => {
       // Whose item is gone is told so by others.
-      if (!answer.success && !options.backgroundRequest && tree.getItem(itemCode)) tellFailure(answer);
+      const isToTell = !answer.success && !options.backgroundRequest && tree.getItem(itemCode);
+      if (isToTell) tellFailure(answer, { isRepeatable: true });
       callback?.(answer.success);
     },
   });
