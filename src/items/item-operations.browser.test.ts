@@ -112,8 +112,8 @@ const wish = { operation: transerWishToItem, button: 'Yes' };
 test.each<typeof reset & { answer: ClientAnswer; told: string; asked?: string }>([
   { ...reset, answer: { success: true }, told: 'Reset' },
   { ...wish, answer: { success: true }, told: 'Your wish has come true!' },
-  { ...reset, answer: { success: false }, told: 'No answer' },
-  { ...wish, answer: { success: false }, told: 'No answer' },
+  { ...reset, answer: { success: false }, told: 'Sorry' },
+  { ...wish, answer: { success: false }, told: 'Sorry' },
   { ...reset, answer: { success: false, noAnswer: true }, told: 'No answer', asked: 'treeData' },
 ])('$button, answered with $answer: the user reads $told', async ({ operation, button, answer, told, asked }) => {
   const item = makeItem();
