@@ -8,9 +8,9 @@ const readTable = (path: string): string[][] => {
 const texts = readTable('service/texts/texts.tsv');
 const getPlaceholders = (text = ''): string => [...new Set(text.match(/\{\d+\}/g))].sort().join();
 
-test('every text is there once, in every language and with the same placeholders', () => {
+test('every text is there once, sorted by its key, in every language and with the same placeholders', () => {
   const keys = texts.map(([key]) => key);
-  expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([]);
+  expect(keys).toEqual([...new Set(keys)].sort());
   const isWhole = ([, , ...all]: string[]): boolean =>
     all.length === 4 && all.every((text) => text && getPlaceholders(text) === getPlaceholders(all[0]));
   expect(texts.filter((row) => !isWhole(row))).toEqual([]);
