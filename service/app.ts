@@ -40,7 +40,9 @@ export async function createApp(settings: Partial<Settings> = {}): Promise<Fasti
   // A connection stays open after its answer: one that was still busy would hold up the end for more than a minute.
   app.addHook('preClose', async () => void setTimeout(() => app.server.closeAllConnections(), ANSWERING).unref());
   app.addHook('onRequest', async (request, reply) => {
-    if (isForeign(request)) return reply.code(403).send({ success: false });
+    if (!isForeign(request)) return;
+    tellOfProxy(request);
+    return reply.code(403).send({ success: false });
   });
   answerErrors(app, service);
   packAnswers(app);
@@ -66,6 +68,15 @@ function isForeign({ headers, url, host }: FastifyRequest): boolean {
   const site = headers['sec-fetch-site'];
   if (site === 'cross-site' || site === 'same-site') return true;
   return headers.origin !== undefined && headers.origin.replace(/^https?:\/\//, '') !== host;
+}
+
+let hasToldOfProxy = false;
+
+/** Where the browser knows that it's the same site, a proxy has changed the name: then nobody gets further than the start. */
+function tellOfProxy({ headers }: FastifyRequest): void {
+  if (hasToldOfProxy || headers['sec-fetch-site'] !== 'same-origin') return;
+  hasToldOfProxy = true;
+  console.error(`Requests of ${JSON.stringify(headers.origin)} are refused: the proxy has to pass on "Host".`);
 }
 
 /** Clients read every answer as JSON, and a log holds no parameters: they may be secret. */
