@@ -2,7 +2,11 @@
 import { spawn } from 'node:child_process';
 import { build, createServer } from 'vite';
 import { mustRun, onceEnded } from './run.mjs';
+import { refuseTakenPort } from './taken-port.mjs';
 
+await refuseTakenPort();
+// The one of the pages.
+await refuseTakenPort(1);
 await mustRun('node', ['scripts/icons.mjs']);
 
 let service;

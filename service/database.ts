@@ -14,7 +14,6 @@ export class Database {
 
   constructor(path: string) {
     this.file = openFile(path);
-    this.file.pragma('journal_mode = WAL');
     this.file.pragma('synchronous = FULL');
     this.file.pragma('foreign_keys = ON');
     this.file.pragma('secure_delete = ON');
@@ -93,7 +92,8 @@ export class Database {
 
   private migrate(): void {
     const version = this.file.pragma('user_version', { simple: true }) as number;
-    if (version > schema.length) throw new Error('The database was written by a newer version of the service.');
+    if (version > schema.length)
+      throw new Error('the database was written by a newer Korvalta: update this one, or put back a copy of the data.');
     for (const [index, step] of schema.entries()) {
       if (index < version) continue;
       this.transaction(() => {
@@ -107,9 +107,11 @@ export class Database {
 /** The error of SQLite doesn't say which file. */
 function openFile(path: string): BetterSqlite.Database {
   try {
-    return new BetterSqlite(path);
+    const file = new BetterSqlite(path);
+    file.pragma('journal_mode = WAL');
+    return file;
   } catch (cause) {
-    throw new Error(`${(cause as Error).message}: ${path}`, { cause });
+    throw new Error(`${(cause as Error).message}: ${path}. Put back a copy of the data.`, { cause });
   }
 }
 

@@ -14,8 +14,10 @@ export class Environment {
     return this.values[name];
   }
 
-  webAddress(name: string): string | undefined {
-    return this.read(name, /^(https?:\/\/[^\s/].*)?$/, 'an address that begins with https:// or http://');
+  /** The client stands at a host name of its own: it asks for everything from there on. */
+  origin(name: string): string | undefined {
+    const rule = 'an address without a path, such as https://club.example';
+    return this.read(name, /^(https?:\/\/[^\s/?#@]+\/?)?$/, rule);
   }
 
   /** A whole number. */

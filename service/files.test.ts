@@ -159,6 +159,7 @@ test('the mails are read only at the address that the start prints, from anywher
     expect(await status(address, wrong, local), wrong).toBe(404);
   }
   expect(await status(address, path, { host: 'club.example', 'x-forwarded-for': '192.0.2.7' })).toBe(200);
+  await app.close();
   const again = await startService({ dataFolder: folder });
   expect(outboxPath(again.app.service)).toBe(path);
   expect(outboxPath((await startService()).app.service)).not.toBe(path);

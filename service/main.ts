@@ -2,6 +2,7 @@ import { localAddress, publicAddress } from './addresses.ts';
 import { createApp } from './app.ts';
 import { preparePreviewPictures } from './demo/preview-pictures.ts';
 import { demoLogIns, seedDemo } from './demo/seed-demo.ts';
+import { explainListening } from './listening.mjs';
 import { outboxPath } from './outbox-page.ts';
 
 /** Starts the local service and says where to find it. */
@@ -22,7 +23,9 @@ async function start(): Promise<void> {
   };
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => (stopping ??= stop()));
 
-  await app.listen({ host: settings.host, port: settings.port });
+  await app.listen({ host: settings.host, port: settings.port }).catch((error) => {
+    throw new Error(explainListening(error));
+  });
   const address = localAddress(app);
   const [first, ...others] = await demoLogIns(service);
   console.log(`Korvalta is at ${address}`);
@@ -34,7 +37,7 @@ async function start(): Promise<void> {
 }
 
 start().catch((error) => {
-  // A taken port or a folder that can't be written: where in the code that came up helps nobody.
+  // A taken port or a wrong setting: where in the code that came up helps nobody.
   console.error(`Korvalta can't start: ${error instanceof Error ? error.message : error}`);
   process.exit(1);
 });

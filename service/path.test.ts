@@ -39,6 +39,7 @@ test('a right that the settings no longer give is gone after the next start, and
   const running = await startService({ superUsers: ['sue@example.org'] });
   const sue = await TestUser.signUp(running, 'Sue');
   expect(sue.tree.config?.superUser).toBe(true);
+  await running.app.close();
   const again = await startService({ dataFolder: running.folder, superUsers: [] });
   const client = new TestClient(again.address);
   for (const [name, value] of sue.cookies) client.cookies.set(name, value);

@@ -42,10 +42,15 @@ test('a killed service starts again with everything that it had answered, and st
   await nora.send('account', { action: 'add', email: 'nora@example.org', pw: 'abcd' });
   const code = await readCode(first);
 
-  const env = { ...process.env, KORVALTA_PORT: new URL(first.address).port, KORVALTA_DATA: temporaryFolder() };
-  for (const program of [`${OUTPUT}/main.js`, 'scripts/start.mjs']) {
+  const [taken, free] = [new URL(first.address).port, temporaryFolder()];
+  for (const [program, port, data, reason] of [
+    [`${OUTPUT}/main.js`, taken, free, `port ${taken} is taken`],
+    ['scripts/start.mjs', taken, free, `port ${taken} is taken`],
+    [`${OUTPUT}/main.js`, '0', folder, 'Korvalta runs already'],
+  ] as const) {
+    const env = { ...process.env, KORVALTA_PORT: port, KORVALTA_DATA: data };
     const late = spawnSync(process.execPath, [program], { env, encoding: 'utf8' });
-    expect([late.status, late.stderr]).toEqual([1, expect.stringMatching(/^Korvalta can't start: .*in use.*\n$/)]);
+    expect([late.status, late.stderr]).toEqual([1, expect.stringMatching(`^Korvalta can't start: ${reason}.*\\n$`)]);
   }
 
   // The kill comes at any moment of this, once something was answered.

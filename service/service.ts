@@ -1,5 +1,5 @@
-import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { claimFolder } from './data-folder.ts';
 import { Database } from './database.ts';
 import { Outbox } from './outbox.ts';
 import { Pictures } from './pictures.ts';
@@ -11,6 +11,7 @@ import type { Settings } from './settings.ts';
 /** What the answers to requests work with: everything that one data folder holds. */
 export class Service {
   readonly settings: Settings;
+  private readonly claim: ReturnType<typeof claimFolder>;
   readonly db: Database;
   readonly pictures: Pictures;
   readonly passwords: Passwords;
@@ -21,8 +22,8 @@ export class Service {
 
   constructor(settings: Settings) {
     const folder = settings.dataFolder;
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.settings = settings;
+    this.claim = claimFolder(folder);
     this.db = new Database(join(folder, 'korvalta.sqlite'));
     this.pictures = new Pictures(join(folder, 'kvi'));
     this.passwords = new Passwords(settings.passwordCost);
@@ -33,5 +34,6 @@ export class Service {
 
   close(): void {
     this.db.close();
+    this.claim.close();
   }
 }

@@ -6,7 +6,11 @@ test.each([
   ['KORVALTA_PASSWORD_COST', ['abc', '7', '21', '1e1'], { '8': { passwordCost: 8 } }],
   ['KORVALTA_PROMOTIONS', ['abc', '-1'], { '0': { promotionsPerDay: 0 } }],
   ['KORVALTA_DEMO', ['no', ''], { '0': { demonstration: false, superUsers: [] } }],
-  ['KORVALTA_ADDRESS', ['club.example'], { 'https://club.example': { publicAddress: 'https://club.example' } }],
+  [
+    'KORVALTA_ADDRESS',
+    ['club.example', 'https://club.example/korvalta'],
+    { 'https://club.example': { publicAddress: 'https://club.example' } },
+  ],
   [
     'KORVALTA_EMBEDDED_BY',
     ['https://a.example/page'],

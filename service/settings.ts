@@ -52,7 +52,7 @@ export function readSettings(variables: NodeJS.ProcessEnv = process.env): Settin
   const env = new Environment(variables);
   // Empty ones count as not set: everybody would reach the service, and all files beside it.
   const host = env.text('KORVALTA_HOST') || '127.0.0.1';
-  const publicAddress = env.webAddress('KORVALTA_ADDRESS') ?? import.meta.env.VITE_PUBLIC_WEB_ADDRESS ?? '';
+  const publicAddress = env.origin('KORVALTA_ADDRESS') ?? import.meta.env.VITE_PUBLIC_WEB_ADDRESS ?? '';
   const demonstration = env.flag('KORVALTA_DEMO') ?? isLoopback(host);
   // Everybody knows the demonstration's password: where others reach it, nobody in it has rights over them.
   const isOwnDemonstration = demonstration && isLoopback(host) && publicAddress === '';
