@@ -43,7 +43,7 @@ test('a new public item is declined and its owner gets the reason; another is ap
   await press(omar, 'panelItemApproval', 'Category');
   await omar.getByRole('button', { name: 'Things', exact: true }).click();
   const ladder = row(omar, 'panelItemApproval', 'Ladder');
-  await ladder.locator('[data-mask$="cat_goods.png"]').waitFor();
+  await ladder.locator('[data-mask*="cat_goods.png"]').waitFor();
   await ladder.click();
   await press(omar, 'panelItemApproval', 'Approve');
   await ladder.waitFor({ state: 'detached' });

@@ -26,7 +26,7 @@ async function leaveWork(page: Page): Promise<void> {
   );
 }
 
-test('a fresh browser shows the ring, then the landing page', async () => {
+test('a fresh browser shows the ring, then the landing page; its pictures are those of this version', async () => {
   const service = await Service.start();
   let answer = (): void => {};
   const asked = new Promise<void>((resolve) => {
@@ -44,6 +44,11 @@ test('a fresh browser shows the ring, then the landing page', async () => {
   answer();
   await landing(page).waitFor();
   expect(await ring(page).isVisible()).toBe(false);
+  const pictures = () =>
+    page.evaluate(() =>
+      performance.getEntriesByType('resource').flatMap(({ name }) => name.split('/images/')[1] ?? []),
+    );
+  await expect.poll(pictures, SOON).toContainEqual(expect.stringMatching(/^korvalta_bg_.+\?[0-9a-f]{8}$/));
 });
 
 test('a silent or garbled service ends no log-in and costs nothing, and the start goes on when it is back', async () => {

@@ -25,6 +25,8 @@ export interface BuildSettings {
   /** Whom the map's makers want to be named, and their page about it. */
   tileCredit: string;
   tileCreditPage: string;
+  /** Another one when the client's pictures were drawn anew, so that nobody keeps the old ones. */
+  pictureVersion: string;
 }
 
 const env = import.meta.env;
@@ -44,4 +46,5 @@ export const buildSettings: Readonly<BuildSettings> = {
   tileAddress: tiles.address,
   tileCredit: env.VITE_TILE_CREDIT ?? tiles.credit,
   tileCreditPage: env.VITE_TILE_CREDIT_PAGE ?? tiles.creditPage,
+  pictureVersion: env.PICTURES ?? '',
 };

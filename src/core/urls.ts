@@ -1,5 +1,6 @@
 import { now } from '../base/clock.ts';
 import { App, page } from './app.ts';
+import { buildSettings } from './build-settings.ts';
 
 /**
  * The address of a path on the service. Pictures ("kvi/…"), paths under "app/" and resources stand as they are, all
@@ -21,7 +22,9 @@ export function getAppURL(path: string, { resource = false, common = false } = {
 
 /** The address of one of the client's own pictures, or of one in a tenant's folder. */
 export function getImageUrl(file: string, folder = App.config.resourcePath): string {
-  return getAppURL(`${folder}images/${file}`, { resource: true });
+  const { pictureVersion } = buildSettings;
+  const url = getAppURL(`${folder}images/${file}`, { resource: true });
+  return pictureVersion ? URLHelper.add(url, pictureVersion) : url;
 }
 
 /** Reads and extends the query of an address. */

@@ -1,8 +1,7 @@
 import type { Code } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
-import { App } from '../core/app.ts';
-import { getUrl } from '../core/urls.ts';
+import { getImageUrl, getUrl } from '../core/urls.ts';
 
 /** A person that the client knows. */
 export class User {
@@ -36,7 +35,7 @@ export class User {
     if (this.picture) return getUrl(`kvi/user/${large ? 'large' : 'small'}/${encodeURIComponent(this.picture)}`);
     const [letter] = this.name;
     if (letter) return getUrl(`app/getAvatar?alpha=${btoa(encodeURIComponent(letter))}`);
-    return `${App.config.resourcePath}images/individual.png`;
+    return getImageUrl('individual.png');
   }
 
   /** The items of the user of the client that this user shares, or only those that this user owns. */
