@@ -3,9 +3,11 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 import { build as bundle } from 'vite';
+import { refuseWrongVariables } from './build-variables.mjs';
 import { mustRun } from './run.mjs';
 
 export async function build() {
+  refuseWrongVariables();
   await mustRun('node', ['scripts/icons.mjs']);
   const define = { 'import.meta.env.PICTURES': JSON.stringify(digest('node_modules/.korvalta-pictures.json')) };
   await bundle({ logLevel: 'warn', define });
