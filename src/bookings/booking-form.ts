@@ -269,6 +269,7 @@ export class FormShare extends RecordForm {
       hidden: isHidden || !MandantConfig.getConfigValue('hasBookingSplit'),
       disabled: this.isReadOnly,
       split: this.booking.data.split ?? [],
+      isAhead: this.isNew,
       onChange: (split) => this.change({ split }),
       preview: (split) => {
         const previews = split.length > 0 ? this.bookings.map((booking) => booking.copy({ split })) : [];

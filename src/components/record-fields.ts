@@ -33,6 +33,8 @@ interface SharersConfig {
   hidden: boolean;
   disabled: boolean;
   split: Code[];
+  /** The item is still to be used. */
+  isAhead?: boolean;
   onChange: (userCodes: Code[]) => void;
   /** By how much the balance of each member would change if these had used the item together. */
   preview: (split: Code[]) => (userCode: Code) => number;
@@ -42,6 +44,7 @@ interface SharersConfig {
 export function createSharersField({
   split,
   disabled,
+  isAhead,
   onChange,
   preview,
   ...config
@@ -56,6 +59,7 @@ export function createSharersField({
       multiSelect: true,
       hasAll: true,
       hasMe: true,
+      onlyMembers: isAhead,
       fixedSelected: disabled ? [] : [App.config.myUserCode as Code],
       disabled,
       onListSelectionChanged: (_selection, { list }: { list: List<AnyRecord> }) => {

@@ -15,6 +15,7 @@ import { App } from '../core/app.ts';
 import { formatDate, isToday, sameDay } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
 import { getMonthInterval } from '../core/numbers.ts';
+import { EVERYBODY } from '../core/protocol.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { ShownZone } from '../core/time-zones.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -300,6 +301,8 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
   /** In the sheet, the rows tell what the choice would mean for each member. */
   private onReceiverAction(): void {
     this.readValue();
+    // Everybody is who is there now: somebody may have left since the form was opened.
+    if (this.isNew && this.receivers.isEverybody) this.receivers.setUserSelection(EVERYBODY);
     const mayShare = this.compareCosts.data.costType === GROUP_EXPENSE || this.getItem().mayAddCosts();
     this.receivers.setUserSheetConfig({
       multiSelect: mayShare,

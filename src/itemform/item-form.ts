@@ -44,6 +44,7 @@ export class FormItem extends ItemScreen {
   override scroll = 'vertical' as const;
   declare viewConfig: ItemFormConfig;
   saveButton!: Button;
+  private ownerRows?: FieldSet;
 
   private get item(): Item {
     return this.viewConfig.itemObject;
@@ -78,6 +79,11 @@ export class FormItem extends ItemScreen {
     return this.item.name;
   }
 
+  /** Whoever has handed the item over may have got no answer to that. */
+  protected override onItemChanged(): void {
+    if (!this.isOwner) this.ownerRows?.hide();
+  }
+
   override initComponentContent(): void {
     this.buildRows();
     this.listenTo(this.original, 'transferWish', () => this.reloadItem());
@@ -101,13 +107,14 @@ export class FormItem extends ItemScreen {
   // ----------------------------------------------------------------------------------------------- the rows
 
   private buildRows(): void {
+    this.ownerRows = this.createOwnerRows();
     const groups = [
       FieldSet.create({ items: this.createTitle() }),
       this.createWish(),
       FieldSet.create({ title: text('item.edit.options'), items: this.createOptions() }),
       FieldSet.create({ items: this.createPeople() }),
       this.createBalance(),
-      this.createOwnerRows(),
+      this.ownerRows,
     ];
     this.add(...groups.filter((group): group is FieldSet => group !== undefined && group.items.length > 0));
     this.followCopy();
@@ -196,6 +203,7 @@ export class FormItem extends ItemScreen {
         hasAll: true,
         hasMe: true,
         hasMeFixed: true,
+        onlyMembers: true,
         fixedSelected: [App.config.myUserCode, item.userCode].filter((code): code is Code => code !== undefined),
         multiSelect: true,
         meSynonym: ['you', 'youAnd'],
@@ -308,6 +316,7 @@ export class FormItem extends ItemScreen {
       itemObject: this.original,
       title: text('item.form.switch.owner.title'),
       onlyActiveUsers: true,
+      onlyMembers: true,
       returnModel: false,
       callback: ([userCode]: Code[]) => void (userCode && this.handOver(userCode)),
     };

@@ -14,7 +14,7 @@ import { type RowSelectionOptions, ViewSheetSelection } from './row-selection.ts
 import { type UserSelectionOptions, ViewSheetUserSelection } from './user-selection.ts';
 
 const callback = vi.fn();
-const tree = new Observable<Pick<TreeEvents, 'AppStoreItemChanged'>>();
+const tree = new Observable<Pick<TreeEvents, 'AppStoreItemChanged' | 'AppStoreItemUserRemoved'>>();
 const item = new Item({ itemCode: 5 });
 let sheet: ViewSheetSelection | ViewSheetUserSelection;
 
@@ -23,7 +23,7 @@ beforeAll(() => {
   AppRes.load({ lang: { ...names, all: 'All', finish: 'Done' }, langCode: 1, version: '1' });
   registerFake('TreeStore', {
     addListener: tree.addListener.bind(tree) as never,
-    getUser: (code: unknown) => (String(code) === '9' ? { userCode: 9, name: 'Ruth' } : undefined),
+    getUser: (code: unknown) => ({ 1: { userCode: 1, name: 'Tom' }, 9: { userCode: 9, name: 'Ruth' } })[String(code)],
   });
   App.config.myUserCode = 3;
   item.setUsers([
@@ -86,6 +86,31 @@ it('chooses all and none with one row, except who is chosen for good', async () 
   await tap('All');
   await accept();
   await accepted(expect.any(Array), true);
+});
+
+it.each([
+  [
+    'stays chosen among the former ones',
+    {},
+    ['Members', 'Zoe', '<b>Anna</b>', 'Invited', 'Ben', 'Gone', 'Tom'],
+    ['2', '1'],
+  ],
+  [
+    'is gone from a choice for what is to come',
+    { onlyMembers: true },
+    ['Members', 'Zoe', '<b>Anna</b>', 'Invited', 'Ben'],
+    ['2'],
+  ],
+])('a member who leaves meanwhile %s', async (_case, config, rows, chosen) => {
+  await chooseUsers({ hasMe: true, multiSelect: true, selectedItem: [2], ...config });
+  await tap('Tom');
+  const names = '.x-list-rows .x-list-header, .x-list-rows .ux-standard-list-title';
+  tree.fireEvent('AppStoreItemUserRemoved', [{ item: new Item({ itemCode: 6 }), userCode: 2 }]);
+  expect(texts(names)).toContain('<b>Anna</b>');
+  tree.fireEvent('AppStoreItemUserRemoved', [{ item, userCode: 1 }]);
+  expect(texts(names)).toEqual(rows);
+  await accept();
+  await accepted(chosen, false);
 });
 
 it('tells whoever shows in the rows what the choice means when the item has changed', async () => {

@@ -117,15 +117,20 @@ export abstract class SelectionSheet extends Sheet {
   }
 
   override onViewReady(): void {
+    this.selectFirstChoice();
+    this.onSelectionChange(true);
+    super.onViewReady();
+  }
+
+  protected selectFirstChoice(): void {
     const selection = this.list.getSelectionModel();
+    selection.setLocked(false);
     const { fixedSelected = [], disabled = false } = this.viewConfig;
     for (const code of [...this.getFirstChoice(), ...fixedSelected.filter((code) => this.isChoosable(code))]) {
       const record = this.list.store.findRecord('id', Number(code));
       if (record) selection.select([record], true, true);
     }
     selection.setLocked(disabled);
-    this.onSelectionChange(true);
-    super.onViewReady();
   }
 
   protected isChoosable(userCode: Code): boolean {

@@ -4,6 +4,7 @@ import { registerView } from '../base/views.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
+import type { MemberChange } from '../net/tree-events.ts';
 import { type SelectionOptions, type SelectionRecord, type SelectionRow, SelectionSheet } from './selection-sheet.ts';
 
 declare module '../base/views.ts' {
@@ -19,6 +20,8 @@ export interface UserSelectionOptions extends SelectionOptions {
   onlyActiveUsers?: boolean;
   /** Offers a row that chooses everybody. */
   hasAll?: boolean;
+  /** For what is still to come: whoever leaves the item meanwhile can't be chosen any more. */
+  onlyMembers?: boolean;
   /** false: user codes are handed over, not records. */
   returnModel?: boolean;
   callback?(chosen: (SelectionRecord | Code)[], isAll: boolean): void;
@@ -37,10 +40,13 @@ const NEWS = ['AppStoreItemChanged', 'AppStoreItemSharesChanged', 'AppStoreItemM
 /** Chooses from the members of an item, and from those of the choice so far who have left it. */
 export class ViewSheetUserSelection extends SelectionSheet {
   override viewConfig: UserSelectionOptions = {};
+  /** Those who have left since the sheet was opened. The item may be a copy that doesn't hear of it. */
+  private readonly left = new Set<string>();
 
   protected override initComponent(): void {
     super.initComponent();
     for (const event of NEWS) this.listenTo(lookup('TreeStore'), event, (items) => this.onNews(items));
+    this.listenTo(lookup('TreeStore'), 'AppStoreItemUserRemoved', (changes) => this.onMembersLeft(changes));
   }
 
   /** The rows tell what the choice costs each member. */
@@ -51,11 +57,27 @@ export class ViewSheetUserSelection extends SelectionSheet {
     }
   }
 
+  /** Whoever is chosen stays so among the former members: his user sees it before he accepts the choice. */
+  private onMembersLeft(changes: readonly MemberChange[]): void {
+    const { viewConfig } = this;
+    const isMeant = ({ item }: MemberChange): boolean => sameCode(item.itemCode, viewConfig.itemObject?.itemCode);
+    const codes = changes.filter(isMeant).map(({ userCode }) => String(userCode));
+    if (codes.length === 0) return;
+    for (const code of codes) this.left.add(code);
+    if (!this.viewReady) return;
+    const chosen = this.list.getSelectedRecords().map(({ data }) => data.userCode as Code);
+    viewConfig.selectedItem = chosen.filter((code) => !viewConfig.onlyMembers || !this.left.has(String(code)));
+    this.list.store.loadRecords(this.createRows());
+    this.selectFirstChoice();
+    this.onSelectionChange();
+  }
+
   protected override createRows(): SelectionRow[] {
     const { itemObject, onlyActiveUsers } = this.viewConfig;
     const members = (itemObject?.users ?? [])
       .filter(({ userCode, request_accepted, invitation_accepted }) => {
-        return request_accepted && (invitation_accepted || !onlyActiveUsers) && this.isChoosable(userCode as Code);
+        const isMember = request_accepted && !this.left.has(String(userCode));
+        return isMember && (invitation_accepted || !onlyActiveUsers) && this.isChoosable(userCode as Code);
       })
       .map((member) => this.createRow(member, member.invitation_accepted ? ACTIVE : INVITED));
     const gone = this.getFirstChoice()

@@ -27,6 +27,7 @@ export interface UserSheetOptions {
   hasMe?: boolean;
   hasMeFixed?: boolean;
   onlyActiveUsers?: boolean;
+  onlyMembers?: boolean;
   disabled?: boolean;
   listCentered?: boolean;
   /** false: it answers user codes, not records. */

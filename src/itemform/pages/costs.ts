@@ -85,7 +85,14 @@ export class ViewItemFormCosts extends ItemSettingsPage {
       itemObject: item,
       image: item.getPicture(),
       hasNarrow: true,
-      userSheetOptions: { title, hasAll: true, hasMe: true, multiSelect: true, meSynonym: ['you', 'youAnd'] },
+      userSheetOptions: {
+        title,
+        hasAll: true,
+        hasMe: true,
+        multiSelect: true,
+        onlyMembers: true,
+        meSynonym: ['you', 'youAnd'],
+      },
       handler: (userCodes) => this.item.setConfig('valuePricePerReceiver', userCodes),
     });
     const chosen = item.getConfig('valuePricePerReceiver');
