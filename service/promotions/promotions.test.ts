@@ -152,6 +152,16 @@ test('a promotion that is sent again leaves alone what another device has change
   expect(await read()).toEqual([['Cancelled', '47.5,8.5']]);
 });
 
+test('a promotion that was deleted on another device after a lost answer is saved anew, once', async () => {
+  const { mia } = await gather();
+  const { promoCode } = await save(mia, {}, 'abc');
+  await setStatus(mia, promoCode, DELETED);
+  const again = await save(mia, {}, 'abc');
+  expect(again).toMatchObject({ success: true, status: IN_REVIEW });
+  expect(await save(mia, { title: 'Rowing' }, 'abc')).toMatchObject({ success: true, promoCode: again.promoCode });
+  expect(await list(mia)).toMatchObject([{ TITLE: 'Rowing' }]);
+});
+
 test('a picture belongs to one promotion: nobody else takes it, and with it the right to delete it', async () => {
   const { mia, ben } = await gather();
   const picture = await sharp({ create: { width: 8, height: 6, channels: 3, background: 'red' } })
