@@ -1,10 +1,19 @@
+import { networkInterfaces } from 'node:os';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { isLoopback } from './settings.ts';
 
-/** Where the client is on this machine: while it is developed, its pages have a server of their own. */
+/** Where this machine has the client: while it is developed, its pages have a server of their own. */
 export function localAddress({ service, listeningOrigin }: FastifyInstance): string {
   const { development, port } = service.settings;
-  return development ? `http://localhost:${port + 1}` : listeningOrigin;
+  if (development) return `http://localhost:${port + 1}`;
+  // To listen everywhere is no address that anybody could open.
+  return listeningOrigin.replace(/(?<=\/\/)(0\.0\.0\.0|\[::\])/, networkAddress);
+}
+
+/** What the others in the network call this machine. */
+function networkAddress(): string {
+  const found = Object.values(networkInterfaces()).flat();
+  return found.find((entry) => entry?.family === 'IPv4' && !entry.internal)?.address ?? 'localhost';
 }
 
 /** Where those who get a mail find the client. What a request says about it may be anybody's address. */

@@ -5,6 +5,7 @@ import sharp, { type OverlayOptions } from 'sharp';
 import { expect, test } from 'vitest';
 import type { Answer } from '../src/core/protocol.ts';
 import { addUser } from './accounts.ts';
+import { publicAddress } from './addresses.ts';
 import { seconds } from './database.ts';
 import { CLIENT_ERROR } from './events.ts';
 import { outboxPath } from './outbox-page.ts';
@@ -140,6 +141,12 @@ test('a temporary picture moves to its record, and only such a picture', async (
   expect(await pictures.keepTemporary('cost', name)).toBe(true);
   expect(await status(address, `/kvi/cost/small/${name}`)).toBe(200);
   expect(await pictures.keepTemporary('cost', name), 'again, for a record that could not be saved then').toBe(true);
+});
+
+test('links lead to the service also when it listens everywhere', async () => {
+  const { app } = await startService({ host: '0.0.0.0' });
+  expect(publicAddress(app)).not.toContain('0.0.0.0');
+  expect((await fetch(`${publicAddress(app)}/app/appConfig`, { method: 'POST' })).status).toBe(200);
 });
 
 test('other sites don’t reach the answers', async () => {

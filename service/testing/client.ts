@@ -34,7 +34,7 @@ export async function startService(settings: Partial<Settings> = {}, paths: Path
   });
   onTestFinished(() => app.close());
   registerPaths(app, app.service, paths);
-  const address = await app.listen({ host: '127.0.0.1', port: 0 });
+  const address = await app.listen({ host: app.service.settings.host, port: 0 });
   return { app, address, folder };
 }
 
