@@ -136,6 +136,8 @@ export interface PersonRow {
   selectable?: boolean;
   /** The row leads on. */
   clickable?: boolean;
+  /** Wants to join, and nobody has answered yet. */
+  hasAsked?: boolean;
   /** A contact of the device without an account: his address stands for the code. */
   isNonAppUser?: boolean;
   /** The service has found the person. */

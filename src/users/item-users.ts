@@ -118,6 +118,7 @@ export class ItemUsers {
     if (!isRequest(member)) return { ...row, swipeConfig };
     return {
       ...row,
+      hasAsked: true,
       swipeConfig: [createSwipeButton('chat', 'Button_chat.png'), ...swipeConfig],
       button: { id: 'add', name: text('add') },
     };

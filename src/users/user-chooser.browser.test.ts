@@ -80,7 +80,7 @@ test('a search that fails can be tried again, and a late answer changes nothing'
 test('what belongs to something is found while typing, and taken out at once', async () => {
   const defaults = { target: 'userGroup', params: { userGroupCode: 4 } } as const;
   const swipeConfig = [{ name: 'delete', text: 'Delete' }];
-  const users = () => people.map(({ userCode, name }) => ({ userCode, name, swipeConfig }));
+  const users = () => people.map(({ userCode, name }) => ({ userCode, name, swipeConfig, hasAsked: name === 'Anna' }));
   const el = open({ source: { users }, skip: { serverSearch: true }, actionConfig: { defaults } });
   const input = el.querySelector<HTMLInputElement>('input[type="search"]')!;
   input.value = 'ann';
@@ -94,6 +94,8 @@ test('what belongs to something is found while typing, and taken out at once', a
       url: 'userGroupData',
       action: 'delete',
       users: '["12"]',
+      // Another administrator may have let her in meanwhile.
+      onlyRequest: true,
       userGroupCode: 4,
     }),
   );

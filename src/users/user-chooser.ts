@@ -415,8 +415,9 @@ function createLinkRow(itemObject: Item): FormSharing {
   });
 }
 
-function getDeleted({ userCode, userGroupCode, itemCode }: PersonRecord['data']): Params | undefined {
+/** Whoever declines a request doesn't remove somebody whom another administrator has let in meanwhile. */
+function getDeleted({ userCode, userGroupCode, itemCode, hasAsked }: PersonRecord['data']): Params | undefined {
   if (userGroupCode) return { group: userGroupCode };
   if (itemCode) return { items: JSON.stringify([itemCode]) };
-  return userCode ? { users: JSON.stringify([userCode]) } : undefined;
+  return userCode ? { users: JSON.stringify([userCode]), onlyRequest: hasAsked } : undefined;
 }
