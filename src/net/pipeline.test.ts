@@ -1,7 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
+import { BrowserDevice } from '../core/device/browser-device.ts';
+import { useDevice } from '../core/device/device.ts';
 import { memoryLog } from '../core/log.ts';
+import { FakeDevice } from '../core/testing/fake-device.ts';
 import { RequestPipeline } from './pipeline.ts';
 import type { ClientAnswer, ServerRequest } from './request.ts';
 import type { Exchange } from './transport.ts';
@@ -73,7 +76,6 @@ describe('gates', () => {
       0,
     ],
     ['not logged in', { appStatus: 1 }, 'treeData', {}, [], 0],
-    ['paused, foreground', { pausing: true }, 'itemData', {}, [{ success: false, noAnswer: true }], 0],
     ['paused, background', { pausing: true }, 'treeData', { backgroundRequest: true }, [], 0],
   ] as const)('%s: nothing is sent', (_name, settings, url, options, answers, messages) => {
     Object.assign(App.config, settings);
@@ -187,6 +189,20 @@ describe('a pause', () => {
     pipeline.clearRequestQueue();
     answer(0, { success: true });
     expect(form).toEqual([{ success: false, noAnswer: true }]);
+  });
+
+  it('in a browser lets somebody go on who has looked at another app; a phone sends nothing', () => {
+    App.config.pausing = true;
+    const waitedFor = send('account');
+    answer(0, { success: true });
+    useDevice(new FakeDevice());
+    const onPhone = send('account');
+    useDevice(new BrowserDevice());
+    expect([waitedFor, onPhone, sent()]).toEqual([
+      [{ success: true }],
+      [{ success: false, noAnswer: true }],
+      ['account'],
+    ]);
   });
 
   it('in a browser keeps what waits until the page is looked at again', () => {

@@ -39,7 +39,7 @@ export class RequestPipeline {
       this.uncover(request);
       return true;
     }
-    if (isPaused()) return this.refusePaused(request);
+    if (isPaused() && !goesOnInBackground(request)) return this.refusePaused(request);
     if (request.wait) {
       showWait(request.wait);
       this.masked.add(request);
@@ -221,6 +221,14 @@ function isOpen({ url, params }: ServerRequest): boolean {
 
 function isPaused(): boolean {
   return App.config.pausing && !device.isActiveInBackground();
+}
+
+/**
+ * A browser goes on in the background, also with what takes several requests: a log-in, or a form with pictures. Whoever
+ * has looked at another app for a moment isn't told that nobody answers.
+ */
+function goesOnInBackground({ backgroundRequest, emergency }: ServerRequest): boolean {
+  return !device.deviceReady && !backgroundRequest && !emergency;
 }
 
 function getTarget({ wait }: ServerRequest): WaitOptions['target'] {

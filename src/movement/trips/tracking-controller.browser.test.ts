@@ -267,10 +267,12 @@ test('whoever gives up a trip is recorded no further, also when he looks at anot
   await resume();
   await choose(1, 'Do you want to continue?');
   App.fireEvent('pause');
-  App.fireEvent('resume');
   requests = [];
+  App.fireEvent('resume');
   await drive(10);
-  expect(asked('updateTracking')).toEqual([]);
+  expect(asked('updateTracking'), 'the question that the pause has dropped').toHaveLength(1);
+  answer('updateTracking');
+  expect(asked('finishTracking')).toMatchObject([{ movementCode: 5, save: false }]);
   expect(lookup('TreeStore').getItem(VAN)!.tracking.distance).toBeCloseTo(111, 0);
 });
 

@@ -53,8 +53,25 @@ function giveUp(recorder: TripRecorder): void {
   const end = (): void => endTrips(recorder, recorder.getRunning());
   for (const track of recorder.getRunning()) findTravelling(track)?.beforeStopTracking();
   // What has ended meanwhile stays as it is, and the user reads that it has.
-  if (recorder.isNeeded) recorder.submitTracks(recorder.getRunning(), end);
+  if (recorder.isNeeded) askForEnded(recorder, end);
   else end();
+}
+
+/** What a pause drops is asked again when the user is back. */
+function askForEnded(recorder: TripRecorder, callback: () => void): void {
+  let isAnswered = false;
+  const onAnswer = (): void => {
+    if (isAnswered) return;
+    isAnswered = true;
+    stopListening();
+    callback();
+  };
+  const ask = (): void => {
+    recorder.trackingStory.rollerSubmitEventTime = 0;
+    recorder.submitTracks(recorder.getRunning(), onAnswer);
+  };
+  const stopListening = App.addListener('resume', ask);
+  ask();
 }
 
 /** Another device may have ended them meanwhile: the service is asked before the user drives on. */
