@@ -24,7 +24,7 @@ function createChat(badges = 0, count = 3000, minutesApart = 60): Messages {
     ...lookup('TreeStore'),
     messagesList: new MessagesList(),
     fireEventInternal: () => {},
-    rotate: () => {},
+    rotate: (callback) => callback?.(),
     getItem: () => new Item({ itemCode: 10, name: 'Van' }),
   });
   const messages = Array.from({ length: count }, (_, index) => ({
@@ -257,6 +257,24 @@ test('what somebody was writing when he was removed from the item is quoted', ()
   client.tree.fireEvent('AppStoreItemRemoved', new Item({ itemCode: 10, name: 'Van' }));
   const text = expect.stringMatching(/^<p>Van has been.*<p><q>Still &lt;there&gt;\?<\/q>/);
   expect(client.messages).toEqual([{ title: 'Item removed', text }]);
+});
+
+test('nobody reads that his message could not be sent when only its answer was lost', async () => {
+  const onSendMessage = vi.fn();
+  const content = createChat();
+  const board = showScreen(ViewMessages, { content, chatable: true, onSendMessage });
+  type('Message', 'Are you there?');
+  press('Send');
+  await until(() => expect(onSendMessage).toHaveBeenCalled());
+  const chatCode = Number(content.getNewestMessageKey() ?? 0) + 1;
+  const rotate = (callback?: () => void): void => {
+    content.addMessages([{ chatCode, text: 'Are you there?', createTime: new Date() }]);
+    callback?.();
+  };
+  registerFake('TreeStore', { ...lookup('TreeStore'), rotate });
+  board.afterSubmitMessage({ success: false, noAnswer: true }, onSendMessage.mock.calls[0]?.[2]);
+  expect([client.messages, content.getUnsent()]).toEqual([[], []]);
+  expect(board.el.textContent?.split('Are you there?')).toHaveLength(2);
 });
 
 test('words whose answer was lost, but which have arrived, don’t go back into the field', async () => {

@@ -105,9 +105,17 @@ export class Sending {
     this.findRow(temporaryKey)?.set('temporary', FAILED);
     // With a log-out the user gets his words back, and whoever logs in next must not see them.
     const isHere = messagesObject.getMessage(temporaryKey)?.isMyMessage() && App.config.appStatus === 2;
-    // It may have arrived all the same: the tree finds out at once.
-    if (isHere && !isAnswered(answer)) lookup('TreeStore').rotate();
-    if (isHere && !isLogInRefused(answer)) this.tellFailure(answer, temporaryKey);
+    if (!isHere || isLogInRefused(answer)) return;
+    if (isAnswered(answer) || !App.config.hasConnection) this.tellFailure(answer, temporaryKey);
+    else lookup('TreeStore').rotate(() => this.tellUnlessArrived(answer, temporaryKey));
+  }
+
+  /** A message whose answer was lost has arrived all the same, or the tree knows now that it hasn't. */
+  private tellUnlessArrived(answer: ClientAnswer, temporaryKey: string): void {
+    if (this.board.messagesObject.getMessage(temporaryKey)?.temporary !== FAILED) return;
+    const chatCode = this.findArrived(temporaryKey);
+    if (chatCode === undefined) this.tellFailure(answer, temporaryKey);
+    else this.confirm(temporaryKey, chatCode);
   }
 
   /** A message whose answer was lost may have come with the news. */

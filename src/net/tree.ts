@@ -257,10 +257,14 @@ export class TreeStore extends Observable<TreeEvents> {
     this.delayedSync.cancel();
   }
 
-  /** The next time is planned before asking: an answer that never comes must not be the end of it. */
-  rotate(): void {
+  /**
+   * The next time is planned before asking: an answer that never comes must not be the end of it. A callback stands for
+   * somebody who waits, also during a pause.
+   */
+  rotate(callbackFunction?: () => void): void {
     this.startFrequentSynchronize();
-    this.synchronize({ url: 'treeData', params: { renewSessionId: true }, backgroundRequest: true });
+    const backgroundRequest = callbackFunction === undefined;
+    this.synchronize({ url: 'treeData', params: { renewSessionId: true }, backgroundRequest, callbackFunction });
   }
 
   // ------------------------------------------------------------------------------------ taking changes over
