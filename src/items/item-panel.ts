@@ -12,10 +12,10 @@ import { openView, openViewByName, registerView } from '../base/views.ts';
 import { createAbuseLink } from '../components/abuse-link.ts';
 import { ItemIcon } from '../components/item-icon.ts';
 import { App } from '../core/app.ts';
+import { tellFailure } from '../core/failures.ts';
 import { getFirstLetter } from '../core/helpers.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text, textMarkup } from '../core/texts.ts';
-import { tellUnanswered } from '../core/unanswered.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { getApprovalInfo, type ItemStatus } from '../model/item-status.ts';
@@ -229,7 +229,7 @@ export class PanelItem extends RemovableItemScreen {
       url: 'itemUserData',
       params: { action: 'accept', itemCode: this.getItem().itemCode },
       callbackFunction: (answer) => {
-        if (!isAnswered(answer)) tellUnanswered();
+        if (!isAnswered(answer)) tellFailure(answer, { isRepeatable: true });
         if (this.isDestroyed) return;
         button.setLoading(false);
         if (!answer.success) return;

@@ -2,9 +2,9 @@ import type { Code } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { type ItemPreviewOptions, showItemPreview } from '../components/item-preview/show-item-preview.ts';
 import { alert } from '../core/alert.ts';
+import { tellFailure } from '../core/failures.ts';
 import type { MessageButton } from '../core/instruction-message.ts';
 import { text } from '../core/texts.ts';
-import { tellUnanswered } from '../core/unanswered.ts';
 import type { Item } from '../model/item.ts';
 import { isAnswered } from '../net/request.ts';
 import type { FloatingPanel } from '../toolkit/floating-panel.ts';
@@ -36,7 +36,7 @@ function askToJoin({ itemCode, name }: Item, panel: FloatingPanel): void {
         if (success) button?.setText(text('request.pending')).setDisabled(true);
         panel.hide(true);
       }
-      if (!isAnswered(answer)) tellUnanswered();
+      if (!isAnswered(answer)) tellFailure(answer, { isRepeatable: true });
       if (success) alert({ title: text('item.edit.newItem'), msg: text('item.request.pending.info.text', [name]) });
     },
   });

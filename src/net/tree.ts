@@ -9,11 +9,11 @@ import { getActiveItemCode } from '../core/active-item.ts';
 import { withoutAlerts } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
+import { tellFailure } from '../core/failures.ts';
 import { clone } from '../core/helpers.ts';
 import { logDebug, logInfo } from '../core/log.ts';
 import { type CheckList, SAMPLE_ITEM_CODE, type SyncEnvelope } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { tellUnanswered } from '../core/unanswered.ts';
 import type { Item } from '../model/item.ts';
 import { DECLINED } from '../model/item-config.ts';
 import type { ItemUser } from '../model/item-user.ts';
@@ -325,7 +325,7 @@ export class TreeStore extends Observable<TreeEvents> {
       params: { action: 'delete', userGroupCode },
       callbackFunction: (answer) => {
         const { success } = answer;
-        if (!isAnswered(answer)) tellUnanswered();
+        if (!isAnswered(answer)) tellFailure(answer, { isRepeatable: true });
         // The answer may have brought it back already.
         if (!success && group && !this.getUserGroup(userGroupCode)) {
           this.userGroups.push(group);

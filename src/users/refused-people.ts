@@ -1,7 +1,7 @@
 import { cleanMarkup, markup } from '../base/markup.ts';
 import { alert } from '../core/alert.ts';
+import { tellFailure } from '../core/failures.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';
-import { tellUnanswered } from '../core/unanswered.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
 
 /**
@@ -9,7 +9,7 @@ import { type ClientAnswer, isAnswered } from '../net/request.ts';
  * service refuses altogether it explains itself.
  */
 export function tellRefused(title: string, answer: PeopleAnswer & ClientAnswer): void {
-  if (!isAnswered(answer)) tellUnanswered();
+  if (!isAnswered(answer)) tellFailure(answer, { isRepeatable: true });
   if (!answer.errors?.length) return;
   const lines = answer.errors.map(({ message }) => markup`${cleanMarkup(message)}<br>`);
   alert({ title, msg: markup`${lines}`, ui: 'decline' });
