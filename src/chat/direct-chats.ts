@@ -9,7 +9,7 @@ import { setActiveItemCode } from '../core/active-item.ts';
 import { formatDate, getSimpleTime } from '../core/dates.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import { readServerTime } from '../core/server-time.ts';
-import { prepareTextForPrinting, text } from '../core/texts.ts';
+import { prepareTextForPrinting, text, writeHeading } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MessagesListModel } from '../model/list-records.ts';
 import { stores } from '../model/list-stores.ts';
@@ -175,7 +175,7 @@ function drawRow(row: ChatRow): Markup {
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
         <div class="ux-standard-list-time">${createTime && getSimpleTime(createTime)}</div></div>
-      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${subName && markup`<b>${subName}:</b> `}${summarize(row)}</div>${drawNewsCount(badges)}</div>
+      <div class="ux-standard-list-line"><div class="ux-standard-list-text">${subName && markup`<b>${writeHeading(subName)}</b> `}${summarize(row)}</div>${drawNewsCount(badges)}</div>
     </div><div class="option_narrow"></div></div>`;
 }
 

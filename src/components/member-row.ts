@@ -3,7 +3,7 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { getFirstLetter } from '../core/helpers.ts';
-import { prepareTextForPrinting, text } from '../core/texts.ts';
+import { prepareTextForPrinting, text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 
 interface RowParts {
@@ -47,7 +47,7 @@ export function getMemberName(userCode: Code | undefined): string {
 export function drawNote({ userCode, info }: { userCode: Code; info?: string }, listedUser?: Code): MarkupValue {
   const written = info && prepareTextForPrinting(info);
   const name = sameCode(userCode, listedUser) ? '' : lookup('TreeStore').getUser(userCode)?.name;
-  return name ? markup`<b>${name}</b>${written && markup`: ${written}`}` : written;
+  return name ? markup`<b>${name}</b>${written && markup`${writeLabel('', '')}${written}`}` : written;
 }
 
 /** The picture of the item that a row belongs to, where rows are of several items; `sign` lies over it. */

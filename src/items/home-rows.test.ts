@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../net/tree.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
+import { loadTexts } from '../core/testing/texts.ts';
 import { AppRes } from '../core/texts.ts';
 import { Item, type ItemData } from '../model/item.ts';
 import { Messages } from '../model/messages.ts';
 import { createHomeRows, type ItemRow } from './home-rows.ts';
+import { getMessage } from './preview-line.ts';
 
 const ME = 1;
 const ANNA = 2;
@@ -68,4 +70,10 @@ test('an item that fails costs nobody the others', () => {
     throw new Error('broken');
   };
   expect(getRows(broken, createItem(11)).map(({ itemCode }) => itemCode)).toEqual([11]);
+});
+
+test('who has said something stands before it, with the colon of the language', () => {
+  loadTexts(3);
+  const { html } = getMessage({ itemCode: 10, subName: 'Anna Weber', lastMessageText: 'Salut' });
+  expect(html.replace(/<[^>]+>/g, '')).toBe('Anna Weber\u00a0: Salut');
 });

@@ -6,7 +6,7 @@ import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import type { SearchHelper } from '../core/search-helper.ts';
 import { readServerTime } from '../core/server-time.ts';
-import { prepareTextForPrinting, text } from '../core/texts.ts';
+import { prepareTextForPrinting, text, writeLabel } from '../core/texts.ts';
 import { BALANCE_RECORD, type ModelShares } from '../model/booking.ts';
 import { COST_BALANCE_RECORD, type CostsDetailsModel } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
@@ -158,7 +158,7 @@ function readNote({ data }: NoteDetailsModel): Entry[] {
   const { noteCode, info, title, userCode, createTime, chats = [] } = data;
   const note: Entry = {
     group: { id: 'note', code: noteCode },
-    text: [title, info].filter(Boolean).join(': '),
+    text: title && info ? writeLabel(title, info) : title || info,
     userCode,
     createTime,
   };

@@ -2,7 +2,7 @@ import type { Code } from '../base/code.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { registered } from '../base/registry.ts';
 import { getFirstLetter } from '../core/helpers.ts';
-import { prepareTextForPrinting, text } from '../core/texts.ts';
+import { prepareTextForPrinting, text, writeHeading } from '../core/texts.ts';
 
 export interface PreviewedMessage {
   itemCode: Code;
@@ -39,7 +39,7 @@ function drawSender(name: string): Markup {
   const initial = `${getFirstLetter(others.at(-1))}.`;
   const last =
     others.length > 0 && markup`<span class="lastName" data-initial="${initial}"> ${others.join(' ')}</span>`;
-  return markup`<b><span class="firstName">${first}</span>${last}<span class="colon">:</span></b> `;
+  return markup`<b><span class="firstName">${first}</span>${last}<span class="colon">${writeHeading('')}</span></b> `;
 }
 
 function describeEvent(row: PreviewedMessage, source: string): MarkupValue {

@@ -7,7 +7,7 @@ import { ItemScreen } from '../../components/item-screen.ts';
 import { drawPersonPicture } from '../../components/member-row.ts';
 import { App } from '../../core/app.ts';
 import { getSimpleTime } from '../../core/dates.ts';
-import { prepareTextForPrinting, text } from '../../core/texts.ts';
+import { prepareTextForPrinting, text, writeHeading } from '../../core/texts.ts';
 import { getImageUrl } from '../../core/urls.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import type { Item } from '../../model/item.ts';
@@ -125,7 +125,7 @@ function drawRow({ title, info, userCode, createTime, chats }: NoteData): Markup
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
         <div class="ux-standard-list-time">${time && getSimpleTime(time)}</div></div>
       <div class="ux-standard-list-line"><div class="ux-standard-list-text">${
-        writer && !isOwn && markup`<b>${writer.name}:</b> `
+        writer && !isOwn && markup`<b>${writeHeading(writer.name)}</b> `
       }${said}</div></div>
     </div><div class="option_narrow"></div></div>`;
 }
