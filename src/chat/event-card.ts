@@ -90,9 +90,7 @@ export function drawHeader(icon: Icon, title: string, source: EventSource, chang
 }
 
 export function drawSource({ name, picture, time }: EventSource): Markup {
-  return markup`<div class="from">${picture && markup`<img src="${picture}" alt="" loading="lazy">`}<span class="fromName">${name}</span>${
-    name && markup`<span class="fromBreak">,</span>`
-  } <span class="displayTime" data-time="${time.getTime()}">${writeDistance(time, name)}</span></div>`;
+  return markup`<div class="from">${picture && markup`<img src="${picture}" alt="" loading="lazy">`}<span class="fromName">${name}${name && ','}</span> <span class="displayTime" data-time="${time.getTime()}">${writeDistance(time, name)}</span></div>`;
 }
 
 const WORDS = ['date.now.big', 'date.yesterday', 'tomorrow'];
