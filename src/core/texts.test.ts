@@ -75,7 +75,7 @@ describe('texts for the page', () => {
       'see HTTPS://example.com/a?b=1&c=2\nor',
       `see ${link('HTTPS://example.com/a?b=1&amp;c=2', 'example.com')} <br/>or`,
     ],
-    ['https://x.com/"onclick="alert(1)', link('https://x.com/&quot;onclick=&quot;alert(1)', 'x.com')],
+    ['https://x.com/"onclick="alert(1)', link('https://x.com/&quot;onclick=&quot;alert(1)', 'x.com').trim()],
     ['See https://x.com/van.', `See ${link('https://x.com/van', 'x.com').trim()}.`],
     ['„https://x.com/A_(b)“)!', `„${link('https://x.com/A_(b)', 'x.com').trim()}“)!`],
     ['###booked,user###: <3', '&lt;i&gt;Ann&lt;/i&gt; has booked: &lt;3'],

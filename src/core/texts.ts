@@ -160,7 +160,9 @@ export function prepareTextForPrinting(source: unknown, options: PrintOptions = 
     if (found) {
       const address = withoutSentence(found);
       position -= found.length - address.length;
-      html += printAddress(address, options.links !== false, address === found);
+      // Nothing parts a last word from the quotation mark behind it.
+      const isWithin = address === found && position < source.length;
+      html += printAddress(address, options.links !== false, isWithin);
     } else html += printMarker(marker as string, options.values) ?? plain(whole);
   }
   return new Markup(html + plain(source.slice(position)));
@@ -180,10 +182,10 @@ function withoutSentence(address: string): string {
   return isForeign ? withoutSentence(address.slice(0, -1)) : address;
 }
 
-function printAddress(address: string, isLink: boolean, isWord: boolean): string {
+function printAddress(address: string, isLink: boolean, hasSpace: boolean): string {
   const host = address.replace(/^https?:\/\//i, '').split(/[/,?]/)[0];
   if (!isLink) return markup`${host}`.html;
-  return markup`<a href="${address}" target="_blank" rel="noopener noreferrer">${host}</a>${isWord && ' '}`.html;
+  return markup`<a href="${address}" target="_blank" rel="noopener noreferrer">${host}</a>${hasSpace && ' '}`.html;
 }
 
 function printMarker(body: string, values?: NamedValues): string | undefined {
