@@ -103,7 +103,7 @@ test('the screens of an item and of the tab bar can be used by everybody', async
   await walk.look('.checkListEditor .x-list-item');
   await page.locator('.buttonCancel:visible').click();
   await walk.back('#panelItemFormBookings');
-  await walk.open('#panelItemForm', 'Position & Trips', '#panelItemFormLocation .itemLocationMap');
+  await walk.open('#panelItemForm', 'Position and trips', '#panelItemFormLocation .itemLocationMap');
   await walk.back('#panelItemFormLocation');
   await walk.back('#panelItemForm');
   await walk.back('#panelItem');

@@ -27,7 +27,7 @@ test('somebody adds an item, changes it, and sees both after the next start', as
 
   await panel.locator('.toolbarRight .kv-button:visible').click();
   const form = page.locator('#panelItemForm');
-  await form.getByText('Position & Motor hours').waitFor();
+  await form.getByText('Position and motor hours').waitFor();
   await closeHints(page);
   await page.locator('#itemFormTitle').click();
   await page.getByPlaceholder('Name of the item').fill('');
