@@ -3,17 +3,17 @@ import type { Code } from '../base/code.ts';
 import { dispatch, lookup, registered } from '../base/registry.ts';
 import { openView, openViewByName } from '../base/views.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
-import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getNiceTime, parseDate } from '../core/dates.ts';
 import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
 import { device } from '../core/device/device.ts';
+import { tellFailure } from '../core/failures.ts';
 import type { NewVersion } from '../core/protocol.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { logout } from './log-out.ts';
 import { forgetAccount } from './remembered-accounts.ts';
 import { tellRemoved } from './removed-items.ts';
-import type { ServerRequest, Wait } from './request.ts';
+import { isAnswered, isLogInRefused, type ServerRequest, type Wait } from './request.ts';
 
 type Send = (request: ServerRequest) => void;
 
@@ -22,10 +22,7 @@ type Send = (request: ServerRequest) => void;
  * deleted while it isn't.
  */
 export function deleteAccount(send: Send): void {
-  const tellFailure = (): void => {
-    alert({ title: text('general.server.error.title'), msg: text('general.server.error.text'), ui: 'decline' });
-  };
-  const remove = (): void => {
+  const remove = (isRepeated = false): void => {
     const { uid } = App.config;
     send({
       url: 'account',
@@ -33,15 +30,16 @@ export function deleteAccount(send: Send): void {
       resume: true,
       emergency: true,
       wait: text('profile.account.deleting'),
-      callbackFunction: ({ success }) => {
-        if (!success) {
-          // Without a connection the user has been told already.
-          if (isPreviewAccount()) tellPreview(tellFailure);
-          else if (App.config.hasConnection) tellFailure();
-          return;
-        }
-        forgetAccount(uid);
-        logout(send, { hideWaitScreen: true });
+      callbackFunction: (answer) => {
+        const tell = (): void => tellFailure(answer, { isRepeatable: true });
+        // Its answer was lost: with the account went the log-in.
+        const isGone = isRepeated && isLogInRefused(answer);
+        if (answer.success || isGone) {
+          forgetAccount(uid);
+          logout(send, { hideWaitScreen: true });
+        } else if (isPreviewAccount()) tellPreview(tell);
+        else if (isAnswered(answer) || isRepeated || !App.config.hasConnection) tell();
+        else remove(true);
       },
     });
   };
@@ -53,7 +51,10 @@ export function deleteAccount(send: Send): void {
       title: { text: textMarkup('profile.account.delete.title') },
       text: textMarkup('profile.account.delete.text'),
       hideOnMaskTap: false,
-      buttonConfig: [{ text: text('yes.delete'), cls: 'alertText', callback: remove }, { text: text('no.thanks') }],
+      buttonConfig: [
+        { text: text('yes.delete'), cls: 'alertText', callback: () => remove() },
+        { text: text('no.thanks') },
+      ],
     },
   });
 }

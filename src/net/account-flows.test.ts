@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest';
+import { registerFake } from '../base/testing/registry-fake.ts';
+import { App } from '../core/app.ts';
+import type { InstructionMessage } from '../core/instruction-message.ts';
+import { loadTexts } from '../core/testing/texts.ts';
+import { deleteAccount } from './account-flows.ts';
+import { logout } from './log-out.ts';
+import type { ClientAnswer, ServerRequest } from './request.ts';
+
+vi.mock('./log-out.ts', () => ({ logout: vi.fn() }));
+vi.mock('./remembered-accounts.ts', () => ({ forgetAccount: vi.fn() }));
+
+const LOST = { success: false, noAnswer: true };
+const NOBODY = { success: false, code: 0 } as const;
+
+test.each<[string, ClientAnswer[], loggedOut: number, told: string[]]>([
+  ['is deleted', [{ success: true }], 1, []],
+  ['was deleted, though the answer was lost', [LOST, NOBODY], 1, []],
+  ['may be there still', [LOST, LOST], 0, ['No answer']],
+  ['can’t be deleted', [{ success: false }], 0, ['Sorry']],
+])('an account that %s', (_case, answers, loggedOut, told) => {
+  loadTexts();
+  vi.mocked(logout).mockClear();
+  Object.assign(App.config, { hasConnection: true, appStatus: 2, uid: 'mia@example.org' });
+  const shown: InstructionMessage[] = [];
+  registerFake('controllerInstructions', { showMessages: ({ messages }) => shown.push(...[messages].flat()) });
+  registerFake('TreeStore', { rotate: () => {} });
+  const send = ({ callbackFunction }: ServerRequest): void => callbackFunction?.(answers.shift()!, undefined, {});
+  deleteAccount(send);
+  [shown.shift()?.buttonConfig].flat()[0]?.callback?.(undefined as never);
+  expect(shown.map(({ title }) => title?.text)).toEqual(told);
+  expect([vi.mocked(logout).mock.calls.length, answers]).toEqual([loggedOut, []]);
+});
