@@ -26,7 +26,7 @@ interface FailureOptions {
   form?: SendingForm;
   /** For those who have no button any more to send it again: who has left the form, or had none. */
   repeat?: () => void;
-  /** Sent again after a lost answer, it is carried out once. */
+  /** false: what was carried out without an answer is taken back. All else is carried out once, however often it is sent. */
   isRepeatable?: boolean;
 }
 
@@ -36,7 +36,7 @@ interface FailureOptions {
  */
 export function tellFailure(
   answer: Omit<Answer, 'success'> & Failure,
-  { tryAgain, reason, form, repeat, isRepeatable = tryAgain !== undefined }: FailureOptions = {},
+  { tryAgain, reason, form, repeat, isRepeatable = true }: FailureOptions = {},
 ): void {
   const { code, error, message, serverMessages, hasFailed } = answer;
   const sent = form?.isLeft ? form.sentEntry : undefined;

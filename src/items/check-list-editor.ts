@@ -215,7 +215,7 @@ export class CheckListEditor extends Container {
       wait: { target: this },
       callbackFunction: (answer) => {
         if (answer.success) this.fireEvent('close');
-        else tellFailure(answer, { isRepeatable: true });
+        else tellFailure(answer);
         onChangeItemFn?.(answer);
       },
     });

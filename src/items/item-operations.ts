@@ -261,7 +261,7 @@ function request({ itemCode }: Item, options: TreeRequest, callback?: Done): voi
     callbackFunction: (answer) => {
       // Whose item is gone is told so by others.
       const isToTell = !answer.success && !options.backgroundRequest && tree.getItem(itemCode);
-      if (isToTell) tellFailure(answer, { isRepeatable: true });
+      if (isToTell) tellFailure(answer);
       callback?.(answer.success);
     },
   });

@@ -229,7 +229,7 @@ export class PanelItem extends RemovableItemScreen {
       url: 'itemUserData',
       params: { action: 'accept', itemCode: this.getItem().itemCode },
       callbackFunction: (answer) => {
-        if (!isAnswered(answer)) tellFailure(answer, { isRepeatable: true });
+        if (!isAnswered(answer)) tellFailure(answer);
         if (this.isDestroyed) return;
         button.setLoading(false);
         if (!answer.success) return;

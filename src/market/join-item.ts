@@ -36,7 +36,7 @@ function askToJoin({ itemCode, name }: Item, panel: FloatingPanel): void {
         if (success) button?.setText(text('request.pending')).setDisabled(true);
         panel.hide(true);
       }
-      if (!isAnswered(answer)) tellFailure(answer, { isRepeatable: true });
+      if (!isAnswered(answer)) tellFailure(answer);
       if (success) alert({ title: text('item.edit.newItem'), msg: text('item.request.pending.info.text', [name]) });
     },
   });

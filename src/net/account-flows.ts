@@ -31,7 +31,7 @@ export function deleteAccount(send: Send): void {
       emergency: true,
       wait: text('profile.account.deleting'),
       callbackFunction: (answer) => {
-        const tell = (): void => tellFailure(answer, { isRepeatable: true });
+        const tell = (): void => tellFailure(answer);
         // Its answer was lost: with the account went the log-in.
         const isGone = isRepeated && isLogInRefused(answer);
         if (answer.success || isGone) {

@@ -325,7 +325,7 @@ export class TreeStore extends Observable<TreeEvents> {
       params: { action: 'delete', userGroupCode },
       callbackFunction: (answer) => {
         const { success } = answer;
-        if (!isAnswered(answer)) tellFailure(answer, { isRepeatable: true });
+        if (!isAnswered(answer)) tellFailure(answer);
         // The answer may have brought it back already.
         if (!success && group && !this.getUserGroup(userGroupCode)) {
           this.userGroups.push(group);

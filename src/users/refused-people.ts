@@ -9,7 +9,7 @@ import { type ClientAnswer, isAnswered } from '../net/request.ts';
  * service refuses altogether it explains itself.
  */
 export function tellRefused(title: string, answer: PeopleAnswer & ClientAnswer): void {
-  if (!isAnswered(answer)) tellFailure(answer, { isRepeatable: true });
+  if (!isAnswered(answer)) tellFailure(answer);
   if (!answer.errors?.length) return;
   const lines = answer.errors.map(({ message }) => markup`${cleanMarkup(message)}<br>`);
   alert({ title, msg: markup`${lines}`, ui: 'decline' });

@@ -233,7 +233,7 @@ export class ViewUserGroupForm extends Panel {
     logError('Saving userGroup failed: ', answer);
     const isGone = !group.isNew() && !lookup('TreeStore').getUserGroup(group.data.userGroupCode);
     const reason = isGone ? text('item.news.noDataFound.msg') : undefined;
-    tellFailure(answer, { reason, form: this, repeat: send, isRepeatable: true });
+    tellFailure(answer, { reason, form: this, repeat: send });
   }
 
   private onSaved({ data }: UserGroupModel, changedFields: readonly GroupField[], answer: PeopleAnswer): void {

@@ -83,7 +83,7 @@ class NotesController {
         if (!answer.success) {
           logError('Saving item note failed: ', answer);
           const repeat = (): void => this.save(options);
-          tellFailure(answer, { reason: explain(note), form: view, repeat, isRepeatable: true });
+          tellFailure(answer, { reason: explain(note), form: view, repeat });
         }
         // Who has left the form meanwhile is somewhere else.
         if (view.isDestroyed) return;
@@ -110,7 +110,7 @@ class NotesController {
       callbackFunction: (answer) => {
         // Whoever deletes what is gone by now, perhaps by his first try, has what he wanted.
         if (!answer.success && !explain(note)) {
-          tellFailure(answer, { isRepeatable: true });
+          tellFailure(answer);
           return;
         }
         if (thread?.isLeft) return;

@@ -117,7 +117,7 @@ class AdsController {
       record.resetState();
       if (view.isLeft) refreshList();
     } else if (mayTryAgain(answer)) {
-      tellFailure(answer, { form: view, repeat: () => this._save(options), isRepeatable: true });
+      tellFailure(answer, { form: view, repeat: () => this._save(options) });
     }
     callback(answer);
   }

@@ -125,7 +125,7 @@ function complete(recorder: TripRecorder, track: Track, answer: StartAnswer): vo
 function tellRefusal(answer: ClientAnswer & MovementAnswer): void {
   const { trackingAlreadyActive } = answer;
   if (!trackingAlreadyActive) {
-    tellFailure(answer);
+    tellFailure(answer, { isRepeatable: false });
     return;
   }
   const key = 'item.position.record.alreadyRunning';
