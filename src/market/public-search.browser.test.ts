@@ -76,6 +76,18 @@ test('whoever finds nothing near him, as nobody knows where he is, reads why, an
   App.config.myPosition = undefined;
 });
 
+test('whoever finds nothing near the place where he was last can tell where he is now', async () => {
+  App.config.myPosition = { lat: 52, lng: 9 };
+  const screen = await showSearch();
+  answer({ object: { searchResults: [], hasMore: false } });
+  const notice = screen.el.querySelector<HTMLElement>('.placeNotice')!;
+  expect(notice.offsetHeight).toBeGreaterThan(0);
+  useDevice(Object.assign(new FakeDevice(), { position: { latitude: 52, longitude: 9 } }));
+  press('Use my position');
+  await until(() => expect(notice.offsetHeight).toBe(0));
+  App.config.myPosition = undefined;
+});
+
 test('the results stay for the next time, and the same text isn’t searched for again unless it failed', async () => {
   const screen = await showSearch();
   expect(client.requests).toMatchObject([{ url: 'search', mode: 'item', s: '' }]);

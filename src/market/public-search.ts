@@ -220,7 +220,8 @@ export class ViewSearch extends Panel {
     const { lat, lng } = this.searchedAt ?? {};
     const isKnown = lat !== undefined && lng !== undefined;
     const isNear = isKnown && getDistanceFromLatLonInKm(lat, lng, position.lat(), position.lng()) < NEAR;
-    if (!isNear) this.send(this.store.activeSearchValue ?? '');
+    if (isNear) this.showSearched();
+    else this.send(this.store.activeSearchValue ?? '');
   }
 
   /** What is near, whatever was searched for before. */
@@ -287,11 +288,16 @@ export class ViewSearch extends Panel {
   private showSearched(): void {
     const { activeSearchValue } = this.store;
     const hasFound = this.store.getTotalCount() > 1;
-    const isMissed = this.hasSearched && !this.searchedAt && !(hasFound && this.isPlaceGuessed);
+    const isMissed = this.hasSearched && !(hasFound ? (this.searchedAt ?? this.isPlaceGuessed) : this.isPlaceCertain());
     this.placeNotice.setVisible(isMissed);
     if (isMissed && !hasFound) this.list.scroller.scrollTo({ y: 0 });
     const key = hasFound ? 'search.resultText' : 'search.resultText.empty';
     this.setTitle(activeSearchValue ? text(key, [activeSearchValue]) : '');
+  }
+
+  /** Without the permission, the place is where the user was last. */
+  private isPlaceCertain(): boolean {
+    return this.searchedAt !== undefined && PermissionHelper.handleLocationPermission({ alert: false });
   }
 
   /** Whoever searches has to offer something, too, where the service wants that. */
