@@ -138,8 +138,11 @@ export class ListSwipe<R extends AnyRecord = AnyRecord> {
     place(swipeEl, getWidth(swipeEl));
   }
 
+  /** The rows may be drawn anew while the finger still moves one of them. */
   hideSwipeEl(): void {
     const { swipeEl } = this;
+    if (this.drag) this.list.scroller.enable();
+    this.drag = undefined;
     if (!swipeEl) return;
     this.setSwipeEl();
     const { row } = swipeEl;

@@ -241,6 +241,19 @@ describe('a tap', () => {
     await until(() => expect(log.at(-1)).toBe('itemtap 2'));
   });
 
+  it('moves nothing any more when the rows are drawn anew while the finger still swipes one', async () => {
+    const swipeConfig = [{ name: 'delete', text: 'Delete' }];
+    const itemTpl = ({ name }: { name: string }) => markup`<div class="ux-standard-list-item-wrapper">${name}</div>`;
+    list = showList([{ name: 'A', swipeConfig }], { itemTpl });
+    const [x, y] = middle(row(0));
+    const content = (): HTMLElement => list.el.querySelector('.ux-standard-list-item-wrapper')!;
+    await touch([[x, y]], [[x - 30, y]], [[x - 60, y]]);
+    expect(content().style.transform).not.toBe('');
+    list.refresh();
+    await touch([[x - 90, y]], [[x - 120, y]], []);
+    expect([content().style.transform, list.el.matches('.x-list-swiped')]).toEqual(['', false]);
+  });
+
   it('counts although the list hears of news while the finger is down', async () => {
     list = showList(createRows(30));
     const log = listen();
