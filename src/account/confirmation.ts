@@ -12,7 +12,7 @@ import { device } from '../core/device/device.ts';
 import { borrowLanguage } from '../core/language.ts';
 import { toLatinDigits } from '../core/number-format.ts';
 import type { AccountAnswer } from '../core/protocol.ts';
-import { AppRes, text, textMarkup } from '../core/texts.ts';
+import { AppRes, text, textMarkup, writeOfApp } from '../core/texts.ts';
 import { tellUnanswered } from '../core/unanswered.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
@@ -60,7 +60,7 @@ export class ViewConfirmation extends Panel {
     this.addDocked(
       Toolbar.create({
         left: [createBackButton(() => this.onBackAction())],
-        titleTop: `${text('app.name')} ${text('account')}`,
+        titleTop: writeOfApp('account'),
         titleBottom: text('confirmation'),
       }),
     );

@@ -63,6 +63,11 @@ export function countText(count: number, singular: string, plural: string): stri
   return text(isSingular ? singular : plural, [count]);
 }
 
+/** "Korvalta Account": something that the app has, named the way of the language. */
+export function writeOfApp(key: string): string {
+  return text('joined.app', [text('app.name'), text(key)]);
+}
+
 /** "Duration: 2 days": a label with its value, joined the way of the language. */
 export function writeLabel(label: string, value: unknown): string {
   return text('joined.label', [label, value]);

@@ -2,7 +2,7 @@ import { lookup } from '../base/registry.ts';
 import { joinNames, listSharedItems } from '../components/shared-items.ts';
 import type { FoundPerson } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
-import { countText, text, writeLabel } from '../core/texts.ts';
+import { countText, text, writeLabel, writeOfApp } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import { User } from '../model/user.ts';
 import type { UserGroupModel } from '../model/user-group.ts';
@@ -158,7 +158,7 @@ function listFound({ viewConfig: { selectable }, store, leaveView }: Chooser): P
     picture,
     image: getPicture(name, picture),
     info: city.replace(/\(.*/s, '').trim(),
-    group: `${text('app.name')} ${text('users')}`,
+    group: writeOfApp('users'),
     sorter: '12',
     sortName: distance ?? Number.POSITIVE_INFINITY,
     isServerSearchResult: true,
