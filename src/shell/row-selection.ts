@@ -2,7 +2,13 @@ import type { Code } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import { registerView } from '../base/views.ts';
 import type { SearchFieldConfig } from '../toolkit/list-search.ts';
-import { type SelectionOptions, type SelectionRecord, type SelectionRow, SelectionSheet } from './selection-sheet.ts';
+import {
+  type SelectionOptions,
+  type SelectionRecord,
+  type SelectionRow,
+  SelectionSheet,
+  type SharedItem,
+} from './selection-sheet.ts';
 
 declare module '../base/views.ts' {
   interface Views {
@@ -23,7 +29,7 @@ export interface RowSelectionOptions extends SelectionOptions {
   callback?(chosen: readonly object[], sheet: ViewSheetSelection): void;
   /** A row that chooses all others, with the picture of the item. */
   topElAll?: boolean;
-  itemObject?: { getPicture(): string | null | undefined };
+  itemObject?: SharedItem;
   /** Scroll with the list. */
   topEls?: Component[];
   /** Stay above it. */
@@ -53,7 +59,7 @@ export class ViewSheetSelection extends SelectionSheet {
   protected override getListConfig(): ReturnType<SelectionSheet['getListConfig']> {
     const { topEls = [], topElsFixed = [], topElAll, itemObject, hasSearchField, searchFieldConfig } = this.viewConfig;
     return {
-      topElement: topElAll ? [this.createAllRow(itemObject?.getPicture()), ...topEls] : topEls,
+      topElement: topElAll ? [this.createAllRow(itemObject), ...topEls] : topEls,
       topElementFixed: topElsFixed,
       hasSearchField,
       searchFieldConfig: { searchBarFixed: false, indexLimit: 20, value: '', fireOnChange: true, ...searchFieldConfig },

@@ -7,11 +7,12 @@ import { makeTappable } from '../base/gestures.ts';
 import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { Store } from '../base/store.ts';
-import { drawPersonPicture } from '../components/member-row.ts';
+import { drawItemPicture, drawPersonPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl, getUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
+import type { Item } from '../model/item.ts';
 import { ModelGeneric } from '../model/list-records.ts';
 import { createCloseButton } from '../toolkit/bar-button.ts';
 import { List } from '../toolkit/list.ts';
@@ -51,6 +52,9 @@ export interface SelectionOptions extends ViewConfig {
     initial: boolean,
   ) => void;
 }
+
+/** What those who can be chosen share. */
+export type SharedItem = Pick<Item, 'name' | 'getPicture'>;
 
 /** The list whose rows are chosen by tapping them. "Done" hands over what is chosen; the cross and the back button don't. */
 export abstract class SelectionSheet extends Sheet {
@@ -148,8 +152,8 @@ export abstract class SelectionSheet extends Sheet {
   }
 
   /** The row that chooses all others, with the picture of the item that they share. */
-  protected createAllRow(picture?: string | null): Component {
-    const row = Component.create({ cls: 'selectAll', html: drawAllRow(picture) });
+  protected createAllRow(item?: SharedItem): Component {
+    const row = Component.create({ cls: 'selectAll', html: drawAllRow(item) });
     makeTappable(row.el, 'checkbox');
     row.listen(row.el, 'tap', (event) => {
       event.stopEvent();
@@ -192,8 +196,9 @@ function drawRow({ title, info, topRight, fixed, userCode, picture, endsPart }: 
   }</div></div>`;
 }
 
-function drawAllRow(picture?: string | null): Markup {
-  return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox"></span><div class="ux-standard-list-picture ${
-    !picture && 'noPicture'
-  }"><img src="${picture || getImageUrl('button_all.png')}" alt=""></div><div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${text('all')}</div></div></div></div>`;
+function drawAllRow(item?: SharedItem): Markup {
+  return markup`<div class="ux-standard-list-item-wrapper"><span class="selectBox"></span>${drawItemPicture(
+    item?.getPicture(),
+    item?.name,
+  )}<div class="ux-standard-list-content"><div class="ux-standard-list-line"><div class="ux-standard-list-title">${text('all')}</div></div></div></div>`;
 }

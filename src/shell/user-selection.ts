@@ -111,7 +111,7 @@ export class ViewSheetUserSelection extends SelectionSheet {
     const { itemObject, hasAll, disabled, fixedSelected } = this.viewConfig;
     const count = itemObject?.users.length ?? 0;
     const offersAll = hasAll && !disabled && count > 1 && new Set(fixedSelected?.map(String)).size !== count;
-    return { grouped: true, topElement: offersAll ? [this.createAllRow(itemObject?.getPicture())] : [] };
+    return { grouped: true, topElement: offersAll ? [this.createAllRow(itemObject)] : [] };
   }
 
   protected override handOver(chosen: SelectionRecord[], isAll: boolean): void {
