@@ -1,5 +1,4 @@
-import { closeFinishedBookings } from './items/booking-terms.ts';
-import { executeDueCosts } from './items/recurring-costs.ts';
+import { catchUp } from './items/due.ts';
 import { hideSilentTrips } from './items/trips.ts';
 import type { PictureKind } from './pictures.ts';
 import type { Service } from './service.ts';
@@ -11,19 +10,17 @@ import { tidyUp } from './tidy.ts';
  */
 export function keepUp(service: Service): void {
   const { db } = service;
-  const tasks = [
-    () => executeDueCosts(db),
-    () => closeFinishedBookings(db),
-    () => hideSilentTrips(db),
-    () => tidyUp(service),
-    () => removeDiscardedPictures(service),
-  ];
-  for (const task of tasks) {
-    try {
-      task();
-    } catch (error) {
-      console.error('Upkeep:', error);
-    }
+  catchUp(db, attempt);
+  attempt(() => hideSilentTrips(db));
+  attempt(() => tidyUp(service));
+  attempt(() => removeDiscardedPictures(service));
+}
+
+function attempt(task: () => void): void {
+  try {
+    task();
+  } catch (error) {
+    console.error('Upkeep:', error);
   }
 }
 

@@ -3,17 +3,16 @@ import type { User } from '../accounts.ts';
 import { postMessage } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
-import { closeFinishedBookings } from '../items/booking-terms.ts';
 import { addBooking } from '../items/bookings.ts';
 import type { CostForm } from '../items/cost-forms.ts';
 import { addCost } from '../items/costs.ts';
+import { catchUp } from '../items/due.ts';
 import { type Membership, memberItem } from '../items/item.ts';
 import { setItemPicture } from '../items/item-pictures.ts';
 import { inviteMember, linkMember } from '../items/members.ts';
 import { addMovement } from '../items/movements.ts';
 import { addComment, addNote } from '../items/notes.ts';
 import { moveItem } from '../items/places.ts';
-import { executeDueCosts } from '../items/recurring-costs.ts';
 import { addItem } from '../items/save-item.ts';
 import { hourOfLocalDay, readTimezone } from '../local-times.ts';
 import { serverTime } from '../times.ts';
@@ -112,8 +111,7 @@ export function at<Result>(db: Database, moment: Moment, write: () => Result): R
   const time = Math.min(toTime(moment) * 1000, now());
   Date.now = () => time;
   try {
-    executeDueCosts(db);
-    closeFinishedBookings(db);
+    catchUp(db, (step) => step());
     return write();
   } finally {
     Date.now = now;

@@ -144,9 +144,9 @@ export function priceAtEnd(booking: BookingRow, { isBookingAutoClose }: ItemSett
   return isBookingAutoClose === 1 && isOpen(booking) ? 0 : booking.costsPer;
 }
 
-/** Closes what is over, in items where that happens by itself. */
-export function closeFinishedBookings(db: Database): void {
-  const over = db.all<BookingRow>('SELECT * FROM bookings WHERE closesAt <= ? ORDER BY closesAt', seconds());
+/** Closes what was over at a time, in items where that happens by itself. */
+export function closeFinishedBookings(db: Database, until: number): void {
+  const over = db.all<BookingRow>('SELECT * FROM bookings WHERE closesAt <= ? ORDER BY closesAt', until);
   for (const { shareCode, itemCode, userCode, closesAt, costsPer } of over) {
     db.change((rev) => {
       // Only what costs something is worth a message.

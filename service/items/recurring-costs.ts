@@ -23,13 +23,13 @@ export function dateAfter({ firstValuta, interval, timezone }: Recurrence, steps
   return clock.instantOf(time) / 1000;
 }
 
-/** Brings about every cost that has fallen due, also while nobody was there. Each is news of its day. */
-export function executeDueCosts(db: Database): void {
+/** Brings about every cost that has fallen due until a time, also while nobody was there. Each is news of its day. */
+export function executeDueCosts(db: Database, until: number): void {
   const sql = 'SELECT * FROM costIntervals WHERE valuta <= ? ORDER BY valuta LIMIT 1';
   for (let due = findDue(); due; due = findDue()) executeCost(db, due);
 
   function findDue(): RecurringCostRow | undefined {
-    return db.get<RecurringCostRow>(sql, seconds());
+    return db.get<RecurringCostRow>(sql, until);
   }
 }
 

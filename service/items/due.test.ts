@@ -1,0 +1,24 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { startService, TestUser } from '../testing/client.ts';
+import { booking, cost, hoursFromNow, shareItem } from '../testing/items.ts';
+
+afterEach(() => void vi.useRealTimers());
+
+test('what happened while nobody was there is told in the order in which it did, with the balances of then', async () => {
+  const running = await startService();
+  const ann = await TestUser.signUp(running, 'Ann');
+  const ben = await TestUser.signUp(running, 'Ben');
+  const itemCode = await shareItem(ann, [ben], { valuePricePerHour: 2 });
+  // Ann gets 4 for Ben's use, and each month half of what she pays.
+  await ben.ask('calendarData', booking('insert', itemCode, { fromDate: hoursFromNow(1), toDate: hoursFromNow(3) }));
+  await ann.ask('itemCostsData', cost('insert', itemCode, { valuta: `${hoursFromNow(5)}:00`, value: 10, interval: 1 }));
+  await ben.ask('calendarData', booking('insert', itemCode, { fromDate: hoursFromNow(7), toDate: hoursFromNow(9) }));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${hoursFromNow(11)}Z`) });
+  await ben.ask('treeData');
+  const { db } = running.app.service;
+  const sql = 'SELECT object FROM messages WHERE channel = ? AND object LIKE \'%"bc"%\' ORDER BY chatCode';
+  const balances = db
+    .all<{ object: string }>(sql, String(itemCode))
+    .map(({ object }) => JSON.parse(object).bc[ann.userCode].b);
+  expect(balances).toEqual([4, 9, 13]);
+});
