@@ -5,7 +5,7 @@ import { type Code, sameCode } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import { cssUrl } from '../base/dom.ts';
 import { markup } from '../base/markup.ts';
-import { dispatch, isRegistered, lookup } from '../base/registry.ts';
+import { dispatch, isRegistered, lookup, registered } from '../base/registry.ts';
 import { hasView, openView, registerView, type ViewName } from '../base/views.ts';
 import { EXPENSES } from '../components/categories/categories.ts';
 import { ItemScreen } from '../components/item-screen.ts';
@@ -79,9 +79,14 @@ export class FormItem extends ItemScreen {
     return this.item.name;
   }
 
-  /** Whoever has handed the item over may have got no answer to that. */
+  /**
+   * By another administrator, or by the user himself, who has got no answer. What he has changed here, or is about to
+   * choose, stays as he sees it.
+   */
   protected override onItemChanged(): void {
-    if (!this.isOwner) this.ownerRows?.hide();
+    const isOnTop = this.viewReady && registered('controllerViews')?.getActiveParams()?.viewObject === this;
+    if (isOnTop && !this.hasUnsavedValues()) this.reloadItem();
+    else if (!this.isOwner) this.ownerRows?.hide();
   }
 
   override initComponentContent(): void {
