@@ -114,6 +114,15 @@ test('it opens where the unread messages begin, however many they are', () => {
   expect(end.getBoundingClientRect().bottom).toBeLessThan(board.list.el.getBoundingClientRect().bottom);
 });
 
+test('what there is counts as read once somebody is there, and not when he leaves at once', async () => {
+  for (const isGone of [true, false]) {
+    const board = showScreen(ViewMessages, { content: createChat(5, 100), pullService: true } as never);
+    board.isGone = isGone;
+    await new Promise((done) => setTimeout(done, 20));
+    expect(client.requests.map(({ action }) => action)).toEqual(isGone ? [] : ['pullUnReadMessages']);
+  }
+});
+
 test('a screen reader says what others write while the conversation is open', () => {
   const board = showScreen(ViewMessages, { content: createChat(0, 3) });
   const heard = (): string => board.el.querySelector('[role=status]')!.textContent!;

@@ -237,7 +237,8 @@ export class ViewMessages extends Panel {
     super.onViewActivated();
     this.adjustScrollPosition();
     this.showPage();
-    this.startUnReadPullService();
+    // Back during the slide lets the screen arrive first, and nobody has read it.
+    this.later(0, () => this.startUnReadPullService());
     const { iconOptions } = this.composer;
     showBoardHints(this.messagesObject, this.isNote && this.toolbar.el, this.viewConfig.chatable && iconOptions);
   }

@@ -165,6 +165,16 @@ describe('a screen', () => {
     expect([getShown()?.viewName, el.offsetWidth]).toEqual(['panelItems', 0]);
   });
 
+  it.each(['panelItems', 'panelA'])('that is left for %s counts as left while it still slides away', async (below) => {
+    if (below === 'panelA') show(below, forward);
+    show('panelB', forward);
+    const screen = getShown()!;
+    // Back during the slide lets the screen arrive first.
+    screen.onBackAction();
+    expect([log.includes('panelB activated'), screen.isDestroyed, screen.isLeft]).toEqual([true, false, true]);
+    await sees(below);
+  });
+
   it('of an item makes it the one that the user works in, also on the way back', async () => {
     const about = (itemCode: number): void =>
       openViewByName(itemCode === 5 ? 'panelA' : 'panelB', { itemObject: { itemCode } }, { anim: slide });

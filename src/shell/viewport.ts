@@ -126,6 +126,8 @@ export class Viewport extends CardPanel {
     if (anim && !skipCheck && !this.mayCloseDetails(anim, from, duration)) return;
 
     this.dragBack.stop();
+    const detail = appContainer.getActiveItem() as PanelLifecycle | undefined;
+    if (detail) detail.isGone = true;
     const close = (): void => {
       appContainer.close();
       this.showPlace();
