@@ -9,6 +9,7 @@ import { tellFailure } from '../core/failures.ts';
 import { logError } from '../core/log.ts';
 import type { SendingForm } from '../core/returned-text.ts';
 import { text } from '../core/texts.ts';
+import { watchScreen } from '../core/watch-screen.ts';
 import type { Item } from '../model/item.ts';
 import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
 import type { ClientAnswer, Params } from '../net/request.ts';
@@ -91,10 +92,11 @@ class MovementController {
 
   /** Shows on the map where a trip went, or how far it is by now. */
   showTrack({ itemCode, movementCode, callback }: ShownTrip): void {
+    const isThere = watchScreen();
     requestTrack({ itemCode, movementCode }, (track) => {
       callback?.();
       const itemObject = lookup('TreeStore').getItem(itemCode);
-      if (track && itemObject) openMap({ track, itemObject });
+      if (track && itemObject && isThere()) openMap({ track, itemObject });
     });
   }
 }

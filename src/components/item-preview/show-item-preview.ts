@@ -3,6 +3,7 @@ import { DelayedTask } from '../../base/delayed-task.ts';
 import { dispatch } from '../../base/registry.ts';
 import type { MessageButton } from '../../core/instruction-message.ts';
 import { text } from '../../core/texts.ts';
+import { watchScreen } from '../../core/watch-screen.ts';
 import type { Item } from '../../model/item.ts';
 import { loadItem } from '../../net/load-item.ts';
 import { ItemPreview } from './item-preview.ts';
@@ -24,8 +25,9 @@ export function showItemPreview(item: Item | Code, options: ItemPreviewOptions =
     showMessage(item, options);
     return;
   }
+  const isThere = watchScreen();
   loadItem(item, (itemObject) => {
-    if (itemObject) new DelayedTask(() => showMessage(itemObject, options)).delay(SHOW_DELAY);
+    if (itemObject && isThere()) new DelayedTask(() => showMessage(itemObject, options)).delay(SHOW_DELAY);
     options.onLoad?.();
   });
 }

@@ -12,6 +12,7 @@ import { checkDemo } from '../../core/demo-guard.ts';
 import { mayTryAgain, tellFailure } from '../../core/failures.ts';
 import type { Answer, PromotionAnswer, PromotionShowing, PromotionStatus } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
+import { watchScreen } from '../../core/watch-screen.ts';
 import { Position } from '../../model/location.ts';
 import {
   AD,
@@ -144,7 +145,7 @@ class AdsController {
 
   /** Where and when a promotion was shown, or all of them. */
   showLocations({ superUser, promoCode }: { superUser?: boolean; promoCode?: Code }): void {
-    sendPromotionRequest({ action: 'locations', all: superUser ? 1 : 0, promoCode }, ({ success, locations = [] }) => {
+    const show = ({ success, locations = [] }: PromotionAnswer): void => {
       if (!success) return;
       const showings = locations.map((showing) => ({ ...showing, time: parseDate(showing.SHOW_TIME)! }));
       const [first] = showings;
@@ -157,7 +158,8 @@ class AdsController {
         markers: this._getMarkers(showings),
         getMarkers: (from, to) => this._getMarkers(showings.filter(({ time }) => time >= from && time <= to)),
       });
-    });
+    };
+    sendPromotionRequest({ action: 'locations', all: superUser ? 1 : 0, promoCode }, show, watchScreen());
   }
 
   private _getMarkers(showings: Showing[]): PlaceMarker[] {

@@ -8,7 +8,7 @@ import { showItemPreview } from '../../components/item-preview/show-item-preview
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { getSimpleTime } from '../../core/dates.ts';
-import type { PromotionRow, PromotionStatus } from '../../core/protocol.ts';
+import type { PromotionAnswer, PromotionRow, PromotionStatus } from '../../core/protocol.ts';
 import { getConfig } from '../../core/settings.ts';
 import { text } from '../../core/texts.ts';
 import { getImageUrl, getUrl } from '../../core/urls.ts';
@@ -92,11 +92,11 @@ export class PromotionList extends Panel {
 
   search(): void {
     const { superUser } = this.viewConfig;
-    sendPromotionRequest({ action: 'search', all: superUser ? 1 : 0 }, ({ success, searchResults = [] }) => {
-      if (this.isDestroyed) return;
+    const show = ({ success, searchResults = [] }: PromotionAnswer): void => {
       if (success) this.store.loadRecords([...searchResults.map(toSorted), ...(superUser ? [] : createTitleRows())]);
       this.setWaiting(false);
-    });
+    };
+    sendPromotionRequest({ action: 'search', all: superUser ? 1 : 0 }, show, () => !this.isLeft);
   }
 
   /** Only rows with these very characters stay; what stands for something new comes back with the next loading. */

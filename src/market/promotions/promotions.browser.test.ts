@@ -78,6 +78,18 @@ test('what was shown last comes first, below the invitation to make something ne
   expect(list.el.textContent).toContain('Shown: 0, tapped: 0 (0%)');
 });
 
+test('whoever has left the list doesn’t hear that nobody has answered it', () => {
+  const list = showList([row({})]);
+  let shown: unknown = list;
+  registerFake('viewport', { getActiveView: () => shown as never });
+  list.search();
+  list.showLocations();
+  list.isGone = true;
+  shown = undefined;
+  for (const _request of ['locations', 'search']) answer({ success: false, noAnswer: true });
+  expect(client.messages).toEqual([]);
+});
+
 test('the search takes what is typed character for character, and an unreadable promotion in its stride', () => {
   const list = showList([row({}), row({ TITLE: 'Rowing', LINK: '{' }), row({ TITLE: 'Van', TYPE_CD: 2, LINK: '' })]);
   const found = ['1+1', '(NOW)', '.', 'ow'].map((searched) => {
