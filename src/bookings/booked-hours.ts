@@ -90,10 +90,10 @@ export class ViewItemBookings extends BookingScreen {
     if (this.isGone || !this.list) return;
     const item = this.getItem();
     const sums = item.getBookingsPerPersonAsObject();
-    const { dataPerPerson } = this.viewConfig;
-    this.store.groupString = writeHours((dataPerPerson ?? sums.getNewest()).totalAllUsers);
+    const closed = sums.renewClosed(this.viewConfig.dataPerPerson, this.viewConfig.fromPeriod);
+    this.store.groupString = writeHours((closed ?? sums.getNewest()).totalAllUsers);
     this.refreshHeader();
-    this.store.loadRecords(createUsageRows(item, sums, dataPerPerson));
+    this.store.loadRecords(createUsageRows(item, sums, closed));
   }
 
   protected override onBookingsChanged(): void {

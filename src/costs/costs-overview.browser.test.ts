@@ -15,14 +15,36 @@ afterEach(() => {
   App.config.serverTimeDiff = 0;
 });
 
-test('what was just paid was paid now, also on a device whose clock is slow', async () => {
-  Object.assign(App.config, { myUserCode: ME, serverTimeDiff: SLOW });
+function createVan(): Item {
+  App.config.myUserCode = ME;
   const itemObject = new Item({ itemCode: 10, userCode: ME, name: 'Van', request_accepted: true });
   itemObject.setConfig('hasCosts', 1);
+  registerFake('TreeStore', { getItem: () => itemObject, getUser: () => undefined, addListener: () => () => {} });
+  return itemObject;
+}
+
+test('what was just paid was paid now, also on a device whose clock is slow', async () => {
+  App.config.serverTimeDiff = SLOW;
+  const itemObject = createVan();
   const [paid, saved] = [now(), now() - SLOW].map((time) => Math.floor(time / 1000));
   const cost = { costsCode: 5, userCode: ME, costType: 1, split: [ME], value: 8, valuta: paid, modifyTime: saved };
   setRecords(itemObject, { members: [{ userCode: ME }], costs: [cost] });
-  registerFake('TreeStore', { getItem: () => itemObject, getUser: () => undefined, addListener: () => () => {} });
   const { el } = showScreen(ViewItemCosts, { itemObject });
   await until(() => expect(el.textContent).toContain('You now'));
+});
+
+test('an archived expense that is changed counts in the archive at once', async () => {
+  const itemObject = createVan();
+  const reset = { costsCode: 6, userCode: ME, costType: 99, valuta: 200, modifyTime: 200 };
+  const setValue = (value: number): void => {
+    const cost = { costsCode: 5, userCode: ME, costType: 1, split: [ME], value, valuta: 100, modifyTime: 100 };
+    setRecords(itemObject, { members: [{ userCode: ME }], costs: [cost, reset] });
+  };
+  setValue(8);
+  const { from, to, object } = itemObject.getCostsPerPersonAsObject().periods[0]!;
+  const { el } = showScreen(ViewItemCosts, { itemObject, dataPerPerson: object, fromPeriod: from, toPeriod: to });
+  await until(() => expect(el.textContent).toContain('8.00'));
+  setValue(9);
+  itemObject.finishUpdate();
+  await until(() => expect(el.textContent).toContain('9.00'));
 });

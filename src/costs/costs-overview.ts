@@ -143,7 +143,7 @@ export class ViewItemCosts extends CostScreen {
     const item = this.getItem();
     const { myUserCode } = App.config;
     const sums = item.getCostsPerPersonAsObject();
-    const closed = this.viewConfig.dataPerPerson;
+    const closed = sums.renewClosed(this.viewConfig.dataPerPerson, this.viewConfig.fromPeriod);
     const period = closed ?? sums.getNewest();
     this.store.total = period.totalAllUsers;
     this.store.currency = item.getConfig('valueCurrency');

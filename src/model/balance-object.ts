@@ -77,6 +77,11 @@ export class BalanceObject<P extends object, M extends MemberSums = never> {
     return date ? this.periods[this.getPeriodIndex(date)]?.object : this.periods.at(-1)?.object;
   }
 
+  /** The sums of now of a closed period that is shown already: what is in the archive can still be changed. */
+  renewClosed(shown?: PeriodSums<P, M>, from?: Date): PeriodSums<P, M> | undefined {
+    return shown && this.getPeriod(from);
+  }
+
   /** There is always one in finished sums. */
   getNewest(): PeriodSums<P, M> {
     return this.periods.at(-1)?.object as PeriodSums<P, M>;

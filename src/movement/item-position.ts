@@ -128,10 +128,10 @@ export class PanelItemPosition extends MovementScreen {
     this.addRow = this.createAddRow();
     this.fields?.add(this.addRow);
     const sums = item.getMovementPerPersonAsObject();
-    const { movementsPerPerson } = this.viewConfig;
+    const closed = sums.renewClosed(this.viewConfig.movementsPerPerson, this.viewConfig.fromPeriod);
     this.store.itemObject = item;
-    this.store.total = (movementsPerPerson ?? sums.getNewest()).totalAllUsers;
-    this.store.loadRecords(createUsageRows(item, sums, movementsPerPerson));
+    this.store.total = (closed ?? sums.getNewest()).totalAllUsers;
+    this.store.loadRecords(createUsageRows(item, sums, closed));
   }
 
   private countMovements({ movements: { length } }: Period): string {
