@@ -66,7 +66,7 @@ test('offers free time from a full minute or day on, and only where the user can
   expect(store.records[0]?.data.fromDate).toEqual(new Date('2024-06-15T12:00'));
   store.itemObject?.setConfig('isBooking24h', 1, true);
   store.updateData();
-  expect(list()[0]).toBe('free 15 00:00-16 08:00');
+  expect(list(), 'an hour takes up its day').toEqual(['free 15 00:00-16 00:00', '16 08:00-16 09:00', 'free 17 00:00-']);
   store.itemObject?.setConfig('isLocked', 1, true);
   store.updateData();
   expect(list()).toEqual(['16 08:00-16 09:00']);

@@ -2,7 +2,7 @@ import { DAY, MINUTE, now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
-import { isToday, isTomorrow, startOfDay, writeDayHeading } from '../core/dates.ts';
+import { getWholeDays, isToday, isTomorrow, startOfDay, writeDayHeading } from '../core/dates.ts';
 import { writeDaysUntil } from '../core/lengths.ts';
 import { text } from '../core/texts.ts';
 import { ModelShares } from '../model/booking.ts';
@@ -78,10 +78,12 @@ export class CalendarStore extends PagedStore<ModelShares, Item> {
     const inOrder = [...entries].sort((first, second) => Number(first.data.fromDate) - Number(second.data.fromDate));
     let freeFrom = time;
     inOrder.forEach(({ data }, index) => {
-      const fromDate = data.fromDate as Date;
-      const gap = Number(fromDate) - Number(freeFrom);
-      if (gap > 0 && (index > 0 || gap > SHORTEST_GAP)) rows.push(createFreeRow(freeFrom, fromDate));
-      if (Number(data.toDate) > Number(freeFrom)) freeFrom = data.toDate as Date;
+      const period: [from: Date, to: Date] = [data.fromDate as Date, data.toDate as Date];
+      // What was booked by the hour before takes up its days.
+      const [from, to] = this.itemObject?.isOn('isBooking24h') ? getWholeDays(...period) : period;
+      const gap = Number(from) - Number(freeFrom);
+      if (gap > 0 && (index > 0 || gap > SHORTEST_GAP)) rows.push(createFreeRow(freeFrom, from));
+      if (to > freeFrom) freeFrom = to;
     });
     if (!this.getHasMore()) rows.push(createFreeRow(freeFrom));
     return rows;
