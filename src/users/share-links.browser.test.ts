@@ -12,7 +12,7 @@ function share(viewConfig: FormSharing['viewConfig']) {
   const sharing = FormSharing.create({ viewConfig });
   sharing.render(document.body);
   const tap = (medium: string): void => sharing.el.querySelector<HTMLElement>(`.icon${medium}`)!.click();
-  return { phone, tap };
+  return { phone, tap, sharing };
 }
 
 const itemObject = { itemCode: 3, name: 'Van & boat', info: '' } as Item;
@@ -53,4 +53,17 @@ test('whoever taps a second way to share while the key of the link is on its way
   answer({ keys: { key: 'k' } } as object);
   await until(() => expect(phone.calls.map(([call]) => call).sort()).toEqual(['copyText', 'openAddress']));
   expect(client.requests).toHaveLength(1);
+});
+
+test('a link comes to whoever still waits for it, and to nobody who has left', async () => {
+  const left = share({ targetURL: 'https://a.example/' });
+  left.tap('Link');
+  await until(() => expect(client.requests).toHaveLength(1));
+  left.sharing.destroy();
+  const { phone, tap } = share({ targetURL: 'https://a.example/' });
+  tap('Link');
+  await new Promise((done) => setTimeout(done, 100));
+  answer({ keys: { key: 'k' } } as object);
+  await until(() => expect(phone.calls).not.toEqual([]));
+  expect(phone.calls).toEqual([['copyText', 'https://a.example/?tid=k']]);
 });

@@ -84,7 +84,8 @@ export class FormSharing extends Container {
   private sharingClick(medium: Medium, row: TextFieldOption): void {
     const getAddress = MEDIA[medium];
     if (!getAddress) {
-      this.getLink(row).then((link) => link && this.sharingLink(link));
+      // Whoever has left by now copies something else.
+      this.getLink(row).then((link) => link && !this.isDestroyed && this.sharingLink(link));
       return;
     }
     const { name = '' } = this.viewConfig.itemObject ?? {};
