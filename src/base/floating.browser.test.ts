@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { Component, type Config } from './component.ts';
 import { middle, swipe, touch } from './testing/finger.ts';
 import { until } from './testing/until.ts';
@@ -99,4 +100,18 @@ test('the one mask of the page lies below the topmost modal component', async ()
   expect(level(mask())).toBeLessThan(level(first.el));
   first.hide();
   await until(() => expect(mask()).toBeNull());
+});
+
+test('the Tab key stays in what lies over the page, whatever can’t be reached there or has just gone', async () => {
+  const { el } = create({ modal: true }).show();
+  el.innerHTML = '<button>First</button><input><button tabindex="-1">Clear</button><p inert><button>Later</button></p>';
+  const [first, input] = el.querySelectorAll<HTMLElement>('button, input');
+  await userEvent.tab();
+  expect(document.activeElement).toBe(first);
+  await userEvent.tab();
+  await userEvent.tab();
+  expect(document.activeElement).toBe(first);
+  first!.remove();
+  await userEvent.tab();
+  expect(document.activeElement).toBe(input);
 });

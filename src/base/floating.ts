@@ -141,7 +141,7 @@ export class Overlay {
     if (!el.hasAttribute('role')) el.setAttribute('role', 'dialog');
     el.tabIndex = -1;
     el.focus({ preventScroll: true });
-    el.addEventListener('keydown', keepFocusInside, { signal: this.closing.signal });
+    document.addEventListener('keydown', (event) => keepFocusInside(el, event), { signal: this.closing.signal });
   }
 
   private hideOnOutsideTap(): void {
@@ -190,6 +190,10 @@ function returnFocus(el: Element): void {
   if (target instanceof HTMLElement && target.isConnected) target.focus({ preventScroll: true });
 }
 
+function isOnTop(dialog: HTMLElement): boolean {
+  return open.findLast(({ component }) => component.modal || component.keepsFocus)?.component.el === dialog;
+}
+
 const masked = new WeakSet<HTMLElement>();
 
 /** An element has one mask: it lies below the topmost modal component in it. */
@@ -208,14 +212,19 @@ function updateMask(parent: HTMLElement): void {
   masked.add(parent);
 }
 
-const FOCUSABLE = 'a[href], button, input, select, textarea, [tabindex]:not([tabindex="-1"])';
+const FOCUSABLE = 'a[href], button, input, select, textarea, [tabindex]';
 
-function keepFocusInside(event: KeyboardEvent): void {
-  if (event.key !== 'Tab') return;
-  const dialog = event.currentTarget as HTMLElement;
-  const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter((el) => el.getClientRects().length > 0);
+function isTabStop(el: HTMLElement): boolean {
+  return el.tabIndex >= 0 && !el.matches(':disabled') && !el.closest('[inert]') && el.getClientRects().length > 0;
+}
+
+/** What had the focus may have gone, as a picture that was deleted by its button: then it is nowhere. */
+function keepFocusInside(dialog: HTMLElement, event: KeyboardEvent): void {
+  const isLost = document.activeElement === document.body && isOnTop(dialog);
+  const focused = isLost ? dialog : document.activeElement;
+  if (event.key !== 'Tab' || event.defaultPrevented || !focused || !dialog.contains(focused)) return;
+  const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isTabStop);
   const side = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
-  const focused = document.activeElement ?? dialog;
   if (focused !== dialog && stops.some((stop) => focused.compareDocumentPosition(stop) & side)) return;
   event.preventDefault();
   (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
