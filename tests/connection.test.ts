@@ -61,6 +61,23 @@ test('a lost connection is told after five seconds and taken back when it return
   await expect.poll(() => succeeded, SOON).toContain('treeData');
 });
 
+test('the picture of an item that is opened without a connection comes as soon as there is one', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service, 'tablet');
+  await logIn(page, 'mia@example.org');
+  const saved = page.waitForResponse('**/userData');
+  await refuseHints(page);
+  await (await saved).finished();
+  await page.context().setOffline(true);
+  await page.locator('#panelItems').getByText('Cargo bike').click();
+  const picture = page.locator('#panelItem img[src*="large"]').first();
+  await picture.waitFor({ state: 'attached' });
+  await expect.poll(() => picture.isVisible()).toBe(false);
+  await page.context().setOffline(false);
+  await picture.waitFor();
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+});
+
 test('a hidden tab asks for nothing, and brings itself up to date when it is looked at again', async () => {
   const service = await Service.start();
   const page = await openBrowser(service, 'desktop', withClock);

@@ -12,6 +12,7 @@ import { prepareSounds } from '../core/sound.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { reportBackSteps } from '../shell/back-steps.ts';
 import { Viewport } from '../shell/viewport.ts';
+import { watchPictures } from './missing-pictures.ts';
 import { loadOverwrites } from './overwrites.ts';
 import { launchApp } from './server-start.ts';
 import { hideSplashScreen } from './splash-screen.ts';
@@ -43,6 +44,7 @@ function launchInternal(): void {
   else prepareSounds();
   UniversalLinks.init();
   installErrorHandler();
+  watchPictures();
   device.statusBar.isVisible = undefined;
   register('viewport', Viewport.create().render(document.body));
   initLifeCycle();
