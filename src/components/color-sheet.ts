@@ -33,6 +33,8 @@ const SHADES = 100;
 export class ViewSheetColorPicker extends Sheet {
   override cls = 'mapClass colorSheet';
   override tabletWidth = 400;
+  /** As high as its two cards. */
+  override tabletHeight = 312;
   override showViewRendered = true;
   declare viewConfig: Sheet['viewConfig'] & ColorSheetConfig;
 
