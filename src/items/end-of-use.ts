@@ -304,7 +304,7 @@ class EndOfUse {
   }
 
   /** Without a connection nothing is sent: later it may be wrong. */
-  private giveUp(chosen: ChosenOptions, message: string): void {
+  private giveUp(chosen: ChosenOptions, message?: string): void {
     this.panel.hide(true);
     this.answer({ success: false, noAnswer: true }, chosen);
     tellOffline(message);
@@ -361,12 +361,15 @@ function findPlace({ tracking }: Item, { coords }: GeolocationPosition): LatLng 
   return isThere ? { lat: last.lat, lng: last.lng } : { lat, lng };
 }
 
-/** The trip is sent later. The rest isn't: by then it may be wrong. */
-function describeLateTrip({ booking, position }: ChosenOptions): string {
+/** The trip is sent later, if it went anywhere. The rest isn't: by then it may be wrong. */
+function describeLateTrip({ movement, booking, position }: ChosenOptions): string | undefined {
   const key = 'item.tracking.record.stop.offline';
-  return [text(`${key}.trip`), booking && text(`${key}.booking`), position && text(`${key}.position`)]
-    .filter(Boolean)
-    .join(' ');
+  const sentences = [
+    movement?.d && text(`${key}.trip`),
+    booking && text(`${key}.booking`),
+    position && text(`${key}.position`),
+  ];
+  return sentences.filter(Boolean).join(' ') || undefined;
 }
 
 function isCheckListEntry({ data }: OptionModel): boolean {

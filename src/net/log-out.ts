@@ -55,7 +55,7 @@ type Send = (request: ServerRequest) => void;
 function countKept(): [name: string, count: number][] {
   return [
     [text('item.costs.title'), offlineQueue.getAll().length],
-    [text('item.movement'), unsentTrips.getAll().length],
+    [text('item.movement'), unsentTrips.getAll().filter(({ isDropped }) => !isDropped).length],
   ];
 }
 

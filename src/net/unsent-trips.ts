@@ -4,7 +4,7 @@ import { StoreLocalStorage } from '../core/storage.ts';
 
 const KEY = 'vexa.com.app.unsentTrips';
 
-/** A trip that its driver has ended and wants to keep, while the service doesn't know that yet. */
+/** A trip that its driver has ended, while the service doesn't know that yet. */
 export interface UnsentTrip {
   userCode?: Code;
   itemCode: Code;
@@ -15,6 +15,8 @@ export interface UnsentTrip {
   points: object[];
   /** The service knows of its end, though not of all points. */
   isEnded?: boolean;
+  /** Its driver doesn't want to keep it: only its end is told, so that it doesn't run on for the others. */
+  isDropped?: boolean;
 }
 
 function read(): UnsentTrip[] {

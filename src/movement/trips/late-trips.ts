@@ -68,10 +68,10 @@ function sendTrip(trip: UnsentTrip, onEnd: () => void): void {
 }
 
 /** Where the item stands and whether its booking has ended isn't told: by now that may be wrong. */
-function sendEnd({ itemCode, movementCode, distance }: UnsentTrip, onEnd: () => void): void {
+function sendEnd({ itemCode, movementCode, distance, isDropped }: UnsentTrip, onEnd: () => void): void {
   lookup('TreeStore').synchronize({
     url: 'itemMovementData',
-    params: { action: 'finishTracking', itemCode, movementCode, distance, save: true, visible: false },
+    params: { action: 'finishTracking', itemCode, movementCode, distance, save: !isDropped, visible: false },
     backgroundRequest: true,
     requestCnt: 1,
     callbackFunction: (answer) => {

@@ -369,6 +369,29 @@ test('a trip whose end nobody has heard is told later, before the next one begin
   expect([asked('startTracking').length, unsentTrips.getAll()]).toEqual([1, []]);
 });
 
+test('a trip that went nowhere, or that its driver doesn’t want, runs on for nobody after an end without a connection', async () => {
+  for (const [steps, silent] of [
+    [0, ['movement']],
+    [2, []],
+  ] as const) {
+    await start();
+    await drive(steps);
+    requests = [];
+    App.config.hasConnection = false;
+    lookup('controllerItemTracking').stopTracking({ params: { itemCode: VAN, silent: [...silent] } });
+    expect(
+      requests.filter(({ backgroundRequest }) => !backgroundRequest),
+      'each would tell him so',
+    ).toEqual([]);
+    requests = [];
+    App.config.hasConnection = true;
+    App.fireEvent('initializeServerDone', true, 'online');
+    expect(asked('finishTracking')).toMatchObject([{ movementCode: 5, save: false }]);
+    answer('finishTracking');
+    expect([isRecording(), unsentTrips.getAll()]).toEqual([false, []]);
+  }
+});
+
 test('a trip that ended without a connection is told also when the line is still bad at first', async () => {
   unsentTrips.add({ itemCode: VAN, movementCode: 5, distance: '1.20', points: [] });
   App.fireEvent('initializeServerDone', false, 'resume');

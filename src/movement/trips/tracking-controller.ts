@@ -104,8 +104,9 @@ class ItemTrackingController {
     if (!track) return false;
     const item = findItem(track);
     const hasMoved = recorder.trackingStory.trackHistory.length > track.startIndex;
+    const isTold = silent !== undefined && !App.config.hasConnection;
     if (!track.running) item?.stopTracking();
-    else if (!hasMoved) endTrips(recorder, [track]);
+    else if (!hasMoved) endTrips(recorder, [track], { isSilent: isTold });
     else if (silent) endTrips(recorder, [track], { isKept: silent.includes('movement'), isSilent: true });
     else if (item) lookup('itemOptions').showItemOptions({ item });
     return true;

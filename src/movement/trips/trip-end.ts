@@ -25,12 +25,12 @@ export function endTrips(
 ) {
   const itemCodes = tracks.map(({ itemCode }) => itemCode);
   logTrip('_stopItemTracking', `Options: ${isKept ? '["movement"]' : '[]'} Items: `, itemCodes);
-  if (isKept) keepUntilKnown(recorder, tracks);
+  keepUntilKnown(recorder, tracks, !isKept);
   leave(recorder, tracks);
   let open = tracks.length;
   if (open === 0) recorder.reset();
   const onAnswer = (track: Track, answer: ClientAnswer): void => {
-    if (isKept && isHeard(answer)) unsentTrips.confirm(track.movementCode, { isEnded: true });
+    if (isHeard(answer)) unsentTrips.confirm(track.movementCode, { isEnded: true });
     if (--open > 0) return;
     if (isSilent) forgetTrips(recorder, tracks);
     else refreshTree(() => forgetTrips(recorder, tracks));
@@ -62,11 +62,11 @@ export function interruptTrips(recorder: TripRecorder): void {
   for (const track of tracks) findItem(track)?.stopTracking();
 }
 
-function keepUntilKnown(recorder: TripRecorder, tracks: readonly Track[]): void {
-  const points = recorder.getUnsentPoints();
+function keepUntilKnown(recorder: TripRecorder, tracks: readonly Track[], isDropped: boolean): void {
+  const points = isDropped ? [] : recorder.getUnsentPoints();
   for (const track of tracks) {
     const { itemCode, movementCode } = track;
-    unsentTrips.add({ itemCode, movementCode, distance: toKilometres(track), points });
+    unsentTrips.add({ itemCode, movementCode, distance: toKilometres(track), points, isDropped });
   }
 }
 
