@@ -392,6 +392,21 @@ test('a trip that went nowhere, or that its driver doesn’t want, runs on for n
   }
 });
 
+test('a trip that is given up without a connection after a new log-in runs on for nobody', async () => {
+  await start();
+  await drive(2);
+  lookup('controllerItemTracking').stopTracking({ params: { interruptAll: true } });
+  await resume();
+  requests = [];
+  App.config.hasConnection = false;
+  await choose(1, 'Do you want to continue?');
+  expect([isRecording(), requests.filter(({ backgroundRequest }) => !backgroundRequest)]).toEqual([false, []]);
+  requests = [];
+  App.config.hasConnection = true;
+  App.fireEvent('initializeServerDone', true, 'online');
+  expect(asked('finishTracking')).toMatchObject([{ movementCode: 5, save: false }]);
+});
+
 test('a trip that ended without a connection is told also when the line is still bad at first', async () => {
   unsentTrips.add({ itemCode: VAN, movementCode: 5, distance: '1.20', points: [] });
   App.fireEvent('initializeServerDone', false, 'resume');

@@ -7,7 +7,7 @@ import { getStartOptions } from '../../core/local-config.ts';
 import { PermissionHelper } from '../../core/permissions.ts';
 import { text } from '../../core/texts.ts';
 import { dropLostTrips } from './lost-trips.ts';
-import { readStoredRun, removeStoredRun } from './stored-run.ts';
+import { readStoredRun } from './stored-run.ts';
 import { findItem, findTravelling } from './track.ts';
 import { endTrips } from './trip-end.ts';
 import { unlessLocked } from './trip-lock.ts';
@@ -41,19 +41,16 @@ function ask(question: string, fn: (given: Answer) => void, onCreateCallback?: A
   alert({ force: true, ui: 'decline', title, msg: text(question), onCreateCallback, returnFunction: { fn } });
 }
 
-/** Without a connection, the next start ends what the service has. */
+/** Without a connection, the service hears of it later. */
 function giveUp(recorder: TripRecorder): void {
-  if (!App.config.hasConnection) {
-    removeStoredRun();
-    return;
-  }
   restore(recorder);
   // He is recorded no further, even if a pause drops the question.
   recorder.trackingStory.running = false;
-  const end = (): void => endTrips(recorder, recorder.getRunning());
+  const isSilent = !App.config.hasConnection;
+  const end = (): void => endTrips(recorder, recorder.getRunning(), { isSilent });
   for (const track of recorder.getRunning()) findTravelling(track)?.beforeStopTracking();
   // What has ended meanwhile stays as it is, and the user reads that it has.
-  if (recorder.isNeeded) askForEnded(recorder, end);
+  if (recorder.isNeeded && !isSilent) askForEnded(recorder, end);
   else end();
 }
 
