@@ -260,8 +260,7 @@ function request({ itemCode }: Item, options: TreeRequest, callback?: Done): voi
     ...options,
     callbackFunction: (answer) => {
       // Whose item is gone is told so by others.
-      const isToTell = !answer.success && !options.backgroundRequest && tree.getItem(itemCode);
-      if (isToTell) tellFailure(answer);
+      if (!answer.success && !options.backgroundRequest && tree.getItem(itemCode)) tellFailure(answer);
       callback?.(answer.success);
     },
   });
