@@ -40,7 +40,7 @@ export class Overlay {
   prepare(): void {
     if (open.includes(this)) return;
     const { el } = this.component;
-    el.classList.add('x-floating-unseen');
+    el.classList.add('x-unseen');
     this.putOnTop();
     // Whoever asks for a size has the layout done at once.
     el.getBoundingClientRect();
@@ -52,7 +52,7 @@ export class Overlay {
     this.close();
     this.closing = new AbortController();
     this.putOnTop();
-    el.classList.remove('x-floating-unseen');
+    el.classList.remove('x-unseen');
     open.push(this);
     el.style.setProperty('--x-floating-level', String(2 * open.length));
     this.place(component.x, component.y);

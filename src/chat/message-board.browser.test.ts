@@ -268,35 +268,38 @@ test('what somebody was writing when he was removed from the item is quoted', ()
   expect(client.messages).toEqual([{ title: 'Item removed', text }]);
 });
 
-test('nobody reads that his message could not be sent when only its answer was lost', async () => {
+/** A message that the service has, though its answer is still to come. */
+async function askAnna() {
   const onSendMessage = vi.fn();
   const content = createChat();
   const board = showScreen(ViewMessages, { content, chatable: true, onSendMessage });
   type('Message', 'Are you there?');
   press('Send');
   await until(() => expect(onSendMessage).toHaveBeenCalled());
-  const chatCode = Number(content.getNewestMessageKey() ?? 0) + 1;
-  const rotate = (callback?: () => void): void => {
+  const arrive = (): void => {
+    const chatCode = Number(content.getNewestMessageKey() ?? 0) + 1;
     content.addMessages([{ chatCode, text: 'Are you there?', createTime: new Date() }]);
+  };
+  return { board, content, temporaryKey: onSendMessage.mock.calls[0]?.[2], arrive };
+}
+
+test('nobody reads that his message could not be sent when only its answer was lost', async () => {
+  const { board, content, temporaryKey, arrive } = await askAnna();
+  const rotate = (callback?: () => void): void => {
+    arrive();
     callback?.();
   };
   registerFake('TreeStore', { ...lookup('TreeStore'), rotate });
-  board.afterSubmitMessage({ success: false, noAnswer: true }, onSendMessage.mock.calls[0]?.[2]);
+  board.afterSubmitMessage({ success: false, noAnswer: true }, temporaryKey);
   expect([client.messages, content.getUnsent()]).toEqual([[], []]);
   expect(board.el.textContent?.split('Are you there?')).toHaveLength(2);
 });
 
 test('words whose answer was lost, but which have arrived, don’t go back into the field', async () => {
-  const onSendMessage = vi.fn();
-  const content = createChat();
-  const board = showScreen(ViewMessages, { content, chatable: true, onSendMessage });
-  type('Message', 'Are you there?');
-  press('Send');
-  await until(() => expect(onSendMessage).toHaveBeenCalled());
+  const { board, content, temporaryKey, arrive } = await askAnna();
   const showMessages = vi.spyOn(lookup('controllerInstructions'), 'showMessages');
-  board.afterSubmitMessage({ success: false }, onSendMessage.mock.calls[0]?.[2]);
-  const chatCode = Number(content.getNewestMessageKey() ?? 0) + 1;
-  content.addMessages([{ chatCode, text: 'Are you there?', createTime: new Date() }]);
+  board.afterSubmitMessage({ success: false }, temporaryKey);
+  arrive();
   const { buttonConfig } = showMessages.mock.lastCall![0].messages as InstructionMessage;
   [buttonConfig].flat().at(-1)?.callback?.(board);
   expect(board.el.querySelector('textarea')?.value).toBe('');

@@ -29,15 +29,15 @@ export class AppContainer extends CardPanel {
   /** Lays out a detail that is shown in a moment, so that its first frame only has to move it. */
   prepare(detail: Component): void {
     if (!this.hidden) return;
-    this.el.classList.replace('x-hidden-display', 'x-floating-unseen');
+    this.el.classList.replace('x-hidden-display', 'x-unseen');
     this.place(detail);
-    detail.addListener('destroy', () => this.el.classList.replace('x-floating-unseen', 'x-hidden-display'));
+    detail.addListener('destroy', () => this.el.classList.replace('x-unseen', 'x-hidden-display'));
   }
 
   open(): void {
     if (!this.hidden) return;
     this.focused = document.activeElement;
-    this.el.classList.remove('x-floating-unseen');
+    this.el.classList.remove('x-unseen');
     this.show(false);
   }
 
