@@ -35,7 +35,8 @@ export interface ProfileSaving {
 const profile = {
   async save({ data, files, view, callback }: ProfileSaving): Promise<void> {
     if (isPreviewAccount()) {
-      tellPreview(() => callback(false));
+      tellPreview();
+      callback(false);
       return;
     }
     showWait(view, text('saving'));

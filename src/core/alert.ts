@@ -22,24 +22,8 @@ export interface AlertOptions {
   returnFunction?: { fn: (answer: Answer, panel?: Component) => void; textYes?: MarkupValue; clsYes?: string };
 }
 
-let isMuted = false;
-
-/** Whether the user has just been told why something wasn't done. */
-export const isTold = (): boolean => isMuted;
-
-/** Runs something that may only tell once more, in other words, what the user knows already. */
-export function withoutAlerts(run: () => void): void {
-  isMuted = true;
-  // Some find their words a moment later.
-  setTimeout(() => {
-    isMuted = false;
-  });
-  run();
-}
-
 /** Tells the user something, or asks with `returnFunction`. Works before the texts are there. */
 export function alert(options: AlertOptions): void {
-  if (isMuted && !options.returnFunction) return;
   const { title, msg, ui, id, force, onCreateCallback, returnFunction } = options;
   const message: InstructionMessage = {
     title: { text: title, ui },

@@ -1,7 +1,7 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
-import { alert, withoutAlerts } from './alert.ts';
+import { alert } from './alert.ts';
 import { App } from './app.ts';
 import { SAMPLE_ITEM_CODE } from './protocol.ts';
 import { textMarkup } from './texts.ts';
@@ -36,10 +36,9 @@ export function isPreviewAccount(): boolean {
   return userConfig !== undefined && previewAccountEmails.includes(userConfig.email);
 }
 
-/** Nothing that is changed in the preview account is kept. What else is said of the failure would be wrong. */
-export function tellPreview(reportFailure: () => void = () => {}): void {
+/** Nothing that is changed in the preview account is kept. */
+export function tellPreview(): void {
   alert({ title: textMarkup('preview.save.title'), msg: textMarkup('preview.save.msg') });
-  withoutAlerts(reportFailure);
 }
 
 function offerLogIn(): void {

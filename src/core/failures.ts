@@ -1,5 +1,5 @@
 import { registered } from '../base/registry.ts';
-import { alert, isTold } from './alert.ts';
+import { alert } from './alert.ts';
 import { App } from './app.ts';
 import { tellLostConnection } from './life-cycle.ts';
 import { type Answer, LOCKED } from './protocol.ts';
@@ -38,9 +38,9 @@ export function tellFailure(
   answer: Omit<Answer, 'success'> & Failure,
   { tryAgain, reason, form, repeat, isRepeatable = true }: FailureOptions = {},
 ): void {
-  const { code, error, message, serverMessages, hasFailed } = answer;
+  const { code, error, message, serverMessages, hasFailed, isTold } = answer;
   const sent = form?.isLeft ? form.sentEntry : undefined;
-  const isExplained = Boolean(message?.length || serverMessages?.length) || isTold();
+  const isExplained = Boolean(message?.length || serverMessages?.length || isTold);
   if (code === 0 || (isExplained && !sent?.typed)) return;
   const isUnanswered = mayTryAgain(answer) && !hasFailed;
   if (repeat && form?.isLeft !== false && !reason && mayTryAgain(answer)) {
@@ -75,6 +75,8 @@ export interface Failure {
   responseInvalid?: boolean;
   /** The service itself has failed, or has too much to do. */
   hasFailed?: boolean;
+  /** The user has just read why. */
+  isTold?: boolean;
 }
 
 /** Whether a second try may help: the service hasn't refused it. */

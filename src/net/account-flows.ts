@@ -37,7 +37,7 @@ export function deleteAccount(send: Send): void {
         if (answer.success || isGone) {
           forgetAccount(uid);
           logout(send, { hideWaitScreen: true });
-        } else if (isPreviewAccount()) tellPreview(tell);
+        } else if (isPreviewAccount()) tellPreview();
         else if (isAnswered(answer) || isRepeated || !App.config.hasConnection) tell();
         else remove(true);
       },

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
-import { tellNotSaved } from '../core/failures.ts';
+import { tellFailure } from '../core/failures.ts';
 import type { SyncEnvelope } from '../core/protocol.ts';
 import { loadTexts } from '../core/testing/texts.ts';
 import { tellRemoved } from './removed-items.ts';
@@ -101,7 +101,7 @@ test('a screen that fails to follow a change is reported, and the caller gets hi
 test.each([
   ['who is told by its screen', tellRemoved],
   ['whom its screen tells nothing, since he administers it', () => {}],
-])('a request about an item that is gone ends in one message for a member %s', async (_, onRemoved) => {
+])('a request about an item that is gone ends in one message for a member %s', (_, onRemoved) => {
   loadTexts();
   const told: unknown[] = [];
   registerFake('controllerInstructions', {
@@ -113,11 +113,9 @@ test.each([
   tree.initTree(change([item], []));
   tree.addListener('AppStoreItemRemoved', onRemoved);
   requests.length = 0;
-  const callbackFunction = vi.fn(() => tellNotSaved());
+  const callbackFunction = vi.fn(tellFailure);
   tree.synchronize({ url: 'calendarData', params: { itemCode: [10] }, callbackFunction });
   answer(0, { success: false, sync: change([], [{ itemCode: 10 }]) });
   expect(callbackFunction).toHaveBeenCalledOnce();
   expect(told).toEqual(['Item removed']);
-  // From then on alerts are heard again.
-  await new Promise((resolve) => setTimeout(resolve));
 });

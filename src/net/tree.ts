@@ -6,7 +6,6 @@ import { Observable } from '../base/observable.ts';
 import { dispatch, lookup, register, registered } from '../base/registry.ts';
 import { openViewByName } from '../base/views.ts';
 import { getActiveItemCode } from '../core/active-item.ts';
-import { withoutAlerts } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { isPreviewAccount, tellPreview } from '../core/demo-guard.ts';
 import { tellFailure } from '../core/failures.ts';
@@ -214,12 +213,15 @@ export class TreeStore extends Observable<TreeEvents> {
         const finish = (): void => {
           const isRefused = !answer.success && isAnswered(answer) && !request.backgroundRequest;
           const removed = filling === this.filling && items.find(({ itemCode }) => !this.getItem(itemCode));
-          if (isRefused && isPreviewAccount()) tellPreview(report);
-          else if (isRefused && removed && !answer.serverMessages?.length) {
+          if (isRefused && isPreviewAccount()) {
+            tellPreview();
+            answer.isTold = true;
+          } else if (isRefused && removed && !answer.serverMessages?.length) {
             // Whatever else is said of the failure would be less.
             tellRemoved(removed);
-            withoutAlerts(report);
-          } else report();
+            answer.isTold = true;
+          }
+          report();
           if (delaySync) apply();
         };
         if (!delaySync) apply();

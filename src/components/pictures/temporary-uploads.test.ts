@@ -74,6 +74,14 @@ test('after a failure the user is told once, and saving again sends only what is
   await vi.waitFor(() => expect(callback.mock.lastCall?.[1]).toHaveLength(2));
 });
 
+test('whoever has just read why a picture can’t be sent hears nothing more', async () => {
+  uploads.uploadPictures({ data: [picture('a')] });
+  wait();
+  requests.pop()?.request.callbackFunction?.({ success: false, isTold: true }, undefined, {});
+  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce());
+  expect(showMessages).not.toHaveBeenCalled();
+});
+
 test('one bar shows how far all of them are, and goes with the last one', async () => {
   uploads.uploadPictures({ data: [picture('a'), picture('b')] });
   const report = (loaded: number): void =>

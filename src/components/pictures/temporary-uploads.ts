@@ -41,6 +41,8 @@ export class TemporaryUploads extends Observable<UploadEvents> {
   uploadPicturesInProgress: PictureEntry[] = [];
   private postParams: Params = {};
   private waiting?: Waiting;
+  /** The user has just read why a picture can't be sent. */
+  private isTold = false;
 
   /** The list is the form's own: what changes in it counts. */
   uploadPictures({ data, postParams = {} }: { data: PictureEntry[]; postParams?: Params }): void {
@@ -91,6 +93,7 @@ export class TemporaryUploads extends Observable<UploadEvents> {
       callback: (success, answer) => {
         entry.request = undefined;
         entry.uploadId = (success && (answer as TemporaryPictureAnswer).temp_file) || 'error';
+        this.isTold = answer.isTold === true;
         this.showProgress();
         this.fireEvent('change', entry);
         this.goOn();
@@ -133,7 +136,7 @@ export class TemporaryUploads extends Observable<UploadEvents> {
       askToTryAgain(repeat, text('general.save.failed.msg'), waiting.form.sentEntry);
       return;
     }
-    tellPicturesFailed();
+    if (!this.isTold) tellPicturesFailed();
     waiting.onFailure?.();
   }
 }
