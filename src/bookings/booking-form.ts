@@ -10,8 +10,6 @@ import { RecordForm } from '../components/record-form.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getWholeDays, startOfDay } from '../core/dates.ts';
-import { tellFailure } from '../core/failures.ts';
-import { createInsertId } from '../core/helpers.ts';
 import { writeLength } from '../core/lengths.ts';
 import { formatMoney } from '../core/numbers.ts';
 import type { BookingAnswer } from '../core/protocol.ts';
@@ -60,6 +58,10 @@ interface FormConfig {
 /** Where a time is booked: for whom, how often, and what it costs. */
 export class FormShare extends RecordForm {
   override cls = 'kv-kind-booking';
+  protected override readonly failure = {
+    tryAgain: 'item.shares.save.failed.msg',
+    gone: 'messages.itemNotFound.text',
+  };
   declare viewConfig: RecordForm['viewConfig'] & Omit<FormConfig, 'itemObject'>;
 
   /** The bookings as they are typed: mostly one; several when free times were taken. */
@@ -67,8 +69,6 @@ export class FormShare extends RecordForm {
   /** The booking as it was opened. */
   private opened!: ModelShares;
   private isList = false;
-  /** What was sent without an answer isn't carried out twice. */
-  private readonly insertId = createInsertId();
   /** The one that the times are shown in. */
   private readonly zone = new ShownZone();
 
@@ -92,6 +92,10 @@ export class FormShare extends RecordForm {
 
   protected get isNew(): boolean {
     return this.isList || this.booking.isNew();
+  }
+
+  protected findStored(): unknown {
+    return this.getItem().shares.store.getBooking(this.opened.data.shareCode);
   }
 
   /** One time is booked for several items. */
@@ -461,23 +465,17 @@ export class FormShare extends RecordForm {
   }
 
   private send(params: SaveBookingOptions['params'], button: Button): void {
+    const isDeletion = params.mode === 'delete';
     const codes = this.bookedItems.flatMap((item) => item.itemCode ?? []);
     const itemCode = this.hasManyItems ? codes : codes[0];
-    if (!this.isLeft) this.setSaving(true, button);
-    dispatch({
-      controller: 'controllerCalendarForm',
-      action: 'saveBooking',
-      params: { itemCode, ...params },
-      serverParams: params.mode === 'save' ? { insertId: this.insertId } : undefined,
-      callback: (answer) => {
-        if (!this.isDestroyed) this.setSaving(false, button);
-        this.isPerhapsSaved ||= !answer.success && !isAnswered(answer);
-        // Whoever deletes what is gone by now, perhaps by his first try, has what he wanted.
-        const isDone = answer.success || (params.mode === 'delete' && this.isDeleted);
-        if (!isDone) this.tellWhyNotSaved(answer, () => this.send(params, button));
-        // A promotion has come in the form's place: what follows the booking is still to be done.
-        else if (!this.isLeft || answer.adObject) this.leave(answer.firstId);
-      },
+    const serverParams = isDeletion ? undefined : { insertId: this.insertId };
+    this.sendRecord({
+      send: (callback) =>
+        lookup('controllerCalendarForm').saveBooking({ params: { itemCode, ...params }, serverParams, callback }),
+      button,
+      isDeletion,
+      isExplained: ({ conflicts }: BookingAnswer & ClientAnswer) => this.showConflict(conflicts),
+      onDone: ({ firstId }) => this.leave(firstId),
     });
   }
 
@@ -500,25 +498,16 @@ export class FormShare extends RecordForm {
     return conflicts.find(({ data }) => sameCode(data.shareCode, shareCode)) ?? store.getBooking(shareCode);
   }
 
-  /** Meanwhile, by an administrator or on another device. The refusal has brought the news. */
-  private get isDeleted(): boolean {
-    return !this.isNew && !this.getItem().shares.store.getBooking(this.opened.data.shareCode);
-  }
-
-  private tellWhyNotSaved(answer: BookingAnswer & ClientAnswer, sendAgain: () => void): void {
-    const { conflicts } = answer;
-    if (conflicts) {
-      for (const item of this.bookedItems) {
-        const booking = this.findConflict(item, conflicts.shareCode);
-        if (!booking) continue;
-        const sent = this.isLeft ? this.sentEntry : undefined;
-        const config = sent || this.hasManyItems ? { text: withTyped(item.name, sent?.typed) } : undefined;
-        dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data: [booking], config });
-        return;
-      }
+  private showConflict(conflicts: BookingAnswer['conflicts']): boolean {
+    for (const item of conflicts ? this.bookedItems : []) {
+      const booking = this.findConflict(item, conflicts!.shareCode);
+      if (!booking) continue;
+      const sent = this.isLeft ? this.sentEntry : undefined;
+      const config = sent || this.hasManyItems ? { text: withTyped(item.name, sent?.typed) } : undefined;
+      dispatch({ controller: 'controllerCalendarForm', action: 'showConflicts', data: [booking], config });
+      return true;
     }
-    const reason = this.isDeleted ? text('messages.itemNotFound.text') : undefined;
-    tellFailure(answer, { reason, tryAgain: text('item.shares.save.failed.msg'), form: this, repeat: sendAgain });
+    return false;
   }
 }
 

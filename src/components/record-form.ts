@@ -4,13 +4,17 @@ import type { Code } from '../base/code.ts';
 import type { Component } from '../base/component.ts';
 import { isShown } from '../base/dom.ts';
 import type { MarkupValue } from '../base/markup.ts';
-import { dispatch } from '../base/registry.ts';
+import { dispatch, lookup } from '../base/registry.ts';
 import { alert } from '../core/alert.ts';
 import { text, textMarkup, writeLabel } from '../core/texts.ts';
 import { readFields } from '../core/typed-text.ts';
+import type { ClientAnswer } from '../net/request.ts';
 import { CalendarPickerField } from './calendar/calendar-picker-field.ts';
 import { ItemScreen } from './item-screen.ts';
 import { createOwnerHeader } from './record-headers.ts';
+import { type FailureTexts, type FormEntry, sendForm } from './send-entry.ts';
+
+type RecordEntry<A extends ClientAnswer> = Pick<FormEntry<A>, 'send'> & Partial<FormEntry<A>>;
 
 /** The base of the forms for an item's records. What belongs to somebody else can only be read. */
 export abstract class RecordForm extends ItemScreen {
@@ -19,12 +23,13 @@ export abstract class RecordForm extends ItemScreen {
   protected saveButton!: Button;
   /** What a change has been sent with. The service may have it, even if its answer never came. */
   private readonly sentFields = new Set<string>();
-  /** An answer never came. What the news tell of the item since may come from this very form. */
-  protected isPerhapsSaved = false;
+  protected readonly failure: FailureTexts = {};
 
   /** The service doesn't have the record yet. */
   protected abstract get isNew(): boolean;
   protected abstract get isReadOnly(): boolean;
+  /** The record as the service has it by now, unless somebody has deleted it. */
+  protected abstract findStored(): unknown;
   abstract override hasUnsavedValues(): boolean;
 
   protected override initComponent(): void {
@@ -72,8 +77,25 @@ export abstract class RecordForm extends ItemScreen {
     alert({ ui: 'decline', ...question, returnFunction: { fn } });
   }
 
-  setSaving(on: boolean, button: { setLoading(on: boolean): unknown } = this.saveButton): void {
-    this.showSaving(on, button);
+  /** Saves what is typed, and goes back. */
+  protected sendRecord<A extends ClientAnswer>(entry: RecordEntry<A>): void {
+    sendForm(this, {
+      button: this.saveButton,
+      isGone: () => !this.isNew && !this.findStored(),
+      onDone: () => this.leave(),
+      ...this.failure,
+      ...entry,
+    });
+  }
+
+  /** Deletes the record as it was opened, and goes back. */
+  protected sendDeletion<A extends ClientAnswer>(entry: RecordEntry<A> & Pick<FormEntry<A>, 'button'>): void {
+    const onDone = (): void => {
+      // The row that the list was left by isn't there any more.
+      lookup('StoreViewHistory').clearScrollCache();
+      this.leave();
+    };
+    this.sendRecord({ isDeletion: true, onDone, ...entry });
   }
 
   /** Days say what it is about, too, and so does what stood there already. */

@@ -1,5 +1,5 @@
 import { type Code, sameCode } from '../base/code.ts';
-import { lookup, register } from '../base/registry.ts';
+import { register } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
 import type { TemporaryUploads } from '../components/pictures/temporary-uploads.ts';
 import { App } from '../core/app.ts';
@@ -7,24 +7,16 @@ import { checkDemo } from '../core/demo-guard.ts';
 import type { SendingForm } from '../core/returned-text.ts';
 import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
+import type { ClientAnswer } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
-import { type CostRequest, toDeleteRequest, toSaveRequest } from './cost-request.ts';
-import { isSavedOrKept, keep } from './kept-costs.ts';
+import { toDeleteRequest, toSaveRequest } from './cost-request.ts';
+import { sendOrKeep } from './kept-costs.ts';
 import { showPayOff } from './pay-off-sheet.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
     controllerCosts: CostController;
   }
-}
-
-/** The form, as far as saving and deleting need it. */
-export interface CostForm extends SendingForm {
-  readonly uploads: TemporaryUploads;
-  readonly isDestroyed: boolean;
-  setSaving(on: boolean): void;
-  setDeleting(on: boolean): void;
-  leave(): void;
 }
 
 /** What the form is opened with for a cost that is there already. */
@@ -39,7 +31,9 @@ interface SaveOptions {
   changedFields?: readonly string[];
   /** The entry as the form showed it at first. */
   opened?: CostsDetailsModel;
-  view: CostForm;
+  /** The form, and the pictures that it has sent already. */
+  view: SendingForm & { readonly uploads: TemporaryUploads };
+  callback: (answer: ClientAnswer) => void;
 }
 
 const FORM = 'panelItemCostsFormInterval';
@@ -57,42 +51,22 @@ class CostController {
   }
 
   /** Pictures that are still on their way arrive first. */
-  save({ data, changedFields, opened, view }: SaveOptions): void {
-    if (checkDemo()) return;
-    view.setSaving(true);
+  save({ data, changedFields, opened, view, callback }: SaveOptions): void {
+    if (checkDemo()) {
+      callback(TOLD);
+      return;
+    }
     view.uploads.waitForPictureUpload({
-      callback: (changes) => this.sendOrKeep(data, toSaveRequest(data, changes, changedFields, opened), view),
-      onFailure: () => view.setSaving(false),
+      callback: (changes) => sendOrKeep(toSaveRequest(data, changes, changedFields, opened), data.data, callback),
+      onFailure: () => callback(TOLD),
       form: view,
     });
   }
 
-  private sendOrKeep({ data }: CostsDetailsModel, request: CostRequest, view: CostForm): void {
-    if (data.offlineId || !App.config.hasConnection) {
-      const isKept = keep(request, data);
-      if (view.isLeft) return;
-      if (isKept) view.leave();
-      else view.setSaving(false);
-      return;
-    }
-    send(request, view, (isDone) => {
-      view.setSaving(false);
-      if (isDone) view.leave();
-    });
-  }
-
   /** Deletes the entry as it was when the form was opened. */
-  remove({ data, view }: { data: CostsDetailsModel; view: CostForm }): void {
-    if (checkDemo()) return;
-    if (data.data.offlineId || !App.config.hasConnection) {
-      if (keep(toDeleteRequest(data), data.data)) leaveDeleted(view);
-      return;
-    }
-    view.setDeleting(true);
-    send(toDeleteRequest(data), view, (isDone) => {
-      view.setDeleting(false);
-      if (isDone) leaveDeleted(view);
-    });
+  remove({ data, callback }: Pick<SaveOptions, 'data' | 'callback'>): void {
+    if (checkDemo()) callback(TOLD);
+    else sendOrKeep(toDeleteRequest(data), data.data, callback);
   }
 
   showPayOff({ itemCode }: { itemCode: Code }): void {
@@ -100,27 +74,6 @@ class CostController {
   }
 }
 
-function send(request: CostRequest, view: CostForm, onEnd: (isDone: boolean) => void): void {
-  const repeat = (): void => {
-    if (App.config.hasConnection) send(request, view, onEnd);
-    else keep(request);
-  };
-  lookup('TreeStore').synchronize({
-    url: 'itemCostsData',
-    params: { ...request },
-    isEntry: true,
-    callbackFunction: (answer) => {
-      const isDone = isSavedOrKept(answer, [request], { form: view, repeat });
-      // Who has left the form meanwhile is somewhere else.
-      if (!view.isDestroyed) onEnd(isDone);
-    },
-  });
-}
-
-/** The row that the list was left by isn't there any more. */
-function leaveDeleted(view: CostForm): void {
-  lookup('StoreViewHistory').clearScrollCache();
-  view.leave();
-}
+const TOLD: ClientAnswer = { success: false, isTold: true };
 
 register('controllerCosts', new CostController());

@@ -8,7 +8,8 @@ import { AppCodes } from '../core/codes.ts';
 import { Item } from '../model/item.ts';
 import { setRecords } from '../model/testing/records.ts';
 import type { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
-import { client, showScreen } from '../toolkit/testing/screen.ts';
+import { answer, client, showScreen } from '../toolkit/testing/screen.ts';
+import './cost-controller.ts';
 import { ViewItemCostsFormInterval } from './cost-form.ts';
 
 const ME = 1;
@@ -30,6 +31,29 @@ test.each([
   App.fireEvent('AppMinutesTicker');
   expect(el.textContent).toContain(expected);
 });
+
+test.each([
+  ['an expense', { costsCode: 6 }],
+  ['a repeated expense', { costsIntervalCode: 6 }],
+])(
+  '%s that somebody has deleted meanwhile is told to be, and counts as deleted when its user deletes it',
+  (_, code) => {
+    Object.assign(App.config, { appStatus: 2, myUserCode: ME, hasConnection: true });
+    const itemObject = new Item({ itemCode: 10, userCode: ME, name: 'Van', request_accepted: true });
+    setRecords(itemObject, { members: [{ userCode: ME }] });
+    registerFake('TreeStore', { ...lookup('TreeStore'), getItem: () => itemObject });
+    const data = { ...code, userCode: ME, value: 8, split: [ME], valuta: new Date() };
+    const form = showScreen(ViewItemCostsFormInterval, { itemObject, data, disabled: false });
+    (form as unknown as { value: CurrencyField }).value.setValue(90);
+    form.onSaveAction();
+    answer({ success: false });
+    expect(client.messages).toMatchObject([{ text: 'This entry has been deleted.' }]);
+    (form as unknown as { deleteCosts(): void }).deleteCosts();
+    answer({ success: false });
+    expect(client.messages).toHaveLength(1);
+    expect(client.goBack).toHaveBeenCalledOnce();
+  },
+);
 
 test('while an expense is entered members are hidden and the currency changes: what the form shows is saved', () => {
   App.config.myUserCode = ME;

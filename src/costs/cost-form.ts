@@ -1,7 +1,7 @@
 import './cost-form.css';
 import { DAY, today } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
-import { dispatch } from '../base/registry.ts';
+import { lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { CalendarPickerField } from '../components/calendar/calendar-picker-field.ts';
 import { CurrencyField } from '../components/currency-field.ts';
@@ -30,9 +30,9 @@ import { TextFieldOption } from '../toolkit/option-row.ts';
 import { TextFieldOptionUser } from '../toolkit/option-row-user.ts';
 import type { SelectField } from '../toolkit/select-field.ts';
 import type { TextAreaField } from '../toolkit/text-area.ts';
-import type { CostForm } from './cost-controller.ts';
 import { createEntry, isSharedBy, type LastEntry, roundToCents, setReceivers } from './cost-entry.ts';
 import { createFlag, createIntervalField } from './cost-fields.ts';
+import { COSTS_FAILURE } from './kept-costs.ts';
 import { showSplitPreview } from './split-preview.ts';
 
 declare module '../base/views.ts' {
@@ -45,9 +45,10 @@ const MOST_PICTURES = 5;
 const YEARS_AHEAD = 10;
 
 /** Where somebody enters what was paid, and for whom. Entries of others can only be read. */
-export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
+export class ViewItemCostsFormInterval extends RecordForm {
   override cls = 'kv-kind-costs costForm';
   override localConfigID = 'itemCostsForm';
+  protected override readonly failure = COSTS_FAILURE;
   declare viewConfig: RecordForm['viewConfig'] & { data?: Partial<CostData>; disabled: boolean };
   readonly uploads = new TemporaryUploads();
   /** The one that the day is shown in. */
@@ -76,6 +77,12 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
   /** Neither the service nor the device has the entry. */
   protected get isNew(): boolean {
     return this.viewConfig.data === undefined;
+  }
+
+  protected findStored(): unknown {
+    const { action, costsCode, costsIntervalCode } = this.compareCosts.data;
+    if (action === 'insert') return this.compareCosts;
+    return costsIntervalCode ? this.getItem().getCostInterval(costsIntervalCode) : this.getItem().getCost(costsCode);
   }
 
   /**
@@ -432,18 +439,15 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
     const chosenAnew = data.data.isForAll ? ['split'] : [];
     const changedFields = this.listChanges([...data.getDifferences(this.compareCosts), ...chosenAnew]);
     const opened = this.compareCosts;
-    dispatch({ controller: 'controllerCosts', action: 'save', data, changedFields, opened, view: this });
+    this.sendRecord({
+      send: (callback) => lookup('controllerCosts').save({ data, changedFields, opened, view: this, callback }),
+    });
   }
 
   /** Whoever has joined since an entry was made has no part in it, unless everybody was chosen anew. */
   private isForAll(): boolean {
     const isChosen = this.isNew || !sameCodes(this.activeCosts.data.split, this.compareCosts.data.split);
     return isChosen && this.receivers.isEverybody;
-  }
-
-  setDeleting(on: boolean): void {
-    this.saveButton.setDisabled(on);
-    this.setSaving(on, this.deleteButton);
   }
 
   private onDeleteAction(): void {
@@ -454,9 +458,18 @@ export class ViewItemCostsFormInterval extends RecordForm implements CostForm {
       return;
     }
     const msg = isPayOff ? text('item.costs.form.costsType.payoff.alert.delete.text') : text('delete.entry.text');
-    this.askToDelete({ title: text('delete.entry'), msg }, () =>
-      dispatch({ controller: 'controllerCosts', action: 'remove', data: this.compareCosts, view: this }),
-    );
+    this.askToDelete({ title: text('delete.entry'), msg }, () => this.deleteCosts());
+  }
+
+  private deleteCosts(): void {
+    const setLoading = (on: boolean): void => {
+      this.saveButton.setDisabled(on);
+      this.deleteButton?.setLoading(on);
+    };
+    this.sendDeletion({
+      send: (callback) => lookup('controllerCosts').remove({ data: this.compareCosts, callback }),
+      button: { setLoading },
+    });
   }
 
   private tellWhoMayDelete(parentCostsCode: Code): void {

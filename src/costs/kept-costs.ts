@@ -1,31 +1,32 @@
-import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
-import { mayTryAgain, tellFailure, tellNotSaved } from '../core/failures.ts';
-import { logError } from '../core/log.ts';
-import type { SendingForm } from '../core/returned-text.ts';
+import { mayTryAgain, tellNotSaved } from '../core/failures.ts';
 import { text, textMarkup } from '../core/texts.ts';
-import { type ClientAnswer, isLogInRefused } from '../net/request.ts';
+import { type ClientAnswer, isLogInRefused, type Params } from '../net/request.ts';
 import { type CostRequest, type OpenedEntry, toQueuedEntry } from './cost-request.ts';
+
+export const COSTS_FAILURE = { tryAgain: 'item.costs.save.failed.msg', log: 'Saving item costs failed: ' };
 
 /** What was sent under these ids got no answer: the service may have it. */
 const unanswered = new Set<string>();
 
-/** What was entered with a log-in that had ended waits for the next one. `sender` as in `tellFailure`. */
-export function isSavedOrKept(
-  answer: ClientAnswer,
+/** Without a connection the device keeps the entry, and what has come from the queue goes back there. */
+export function sendOrKeep(request: CostRequest, opened: OpenedEntry, callback: (answer: ClientAnswer) => void): void {
+  if (opened.offlineId || !App.config.hasConnection) callback({ success: keep(request, opened), isTold: true });
+  else sendCosts({ ...request }, [request], callback);
+}
+
+/** What was entered with a log-in that had ended waits for the next one. */
+export function sendCosts(
+  params: Params,
   requests: readonly CostRequest[],
-  sender?: { form: SendingForm; repeat: () => void },
-): boolean {
-  if (answer.success) return true;
-  if (isLogInRefused(answer)) return requests.every((request) => keep(request));
-  // Whoever deletes what is gone by now, perhaps by his first try, has what he wanted.
-  if (requests.every((request) => request.action === 'delete' && isDeleted(request))) return true;
-  logError('Saving item costs failed: ', answer);
-  if (mayTryAgain(answer)) for (const { insertId } of requests) if (insertId) unanswered.add(insertId);
-  const reason = requests.some(isDeleted) ? text('item.news.noDataFound.msg') : undefined;
-  tellFailure(answer, { reason, tryAgain: text('item.costs.save.failed.msg'), ...sender });
-  return false;
+  callback: (answer: ClientAnswer) => void,
+): void {
+  const callbackFunction = (answer: ClientAnswer): void => {
+    if (mayTryAgain(answer)) for (const { insertId } of requests) if (insertId) unanswered.add(insertId);
+    callback(isLogInRefused(answer) ? { ...answer, success: requests.every((request) => keep(request)) } : answer);
+  };
+  lookup('TreeStore').synchronize({ url: 'itemCostsData', params, isEntry: true, callbackFunction });
 }
 
 /** Answers whether the device keeps the entry. From then on the balances count it. */
@@ -52,14 +53,7 @@ function tellThatItWaits(): void {
   });
 }
 
-/** Meanwhile, on another device or by an administrator. The refusal has brought the news. */
-function isDeleted({ action, itemCode, costsCode, costsIntervalCode }: CostRequest): boolean {
-  const item = lookup('TreeStore').getItem(itemCode);
-  if (action === 'insert' || !item) return false;
-  return !(costsIntervalCode ? item.getCostInterval(costsIntervalCode) : item.getCost(costsCode as Code));
-}
-
 /** Neither the service nor the device has it. */
 function tellNotKept(): void {
-  tellNotSaved(text('item.costs.save.failed.msg'));
+  tellNotSaved(text(COSTS_FAILURE.tryAgain));
 }

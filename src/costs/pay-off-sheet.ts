@@ -7,6 +7,7 @@ import { dispatch, lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { getMemberPicture } from '../components/member-row.ts';
 import { closeWhenOutdated } from '../components/outdated-sums.ts';
+import { sendEntry } from '../components/send-entry.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTimezoneInfo, SERVER_FORMAT } from '../core/dates.ts';
@@ -14,13 +15,13 @@ import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { formatMoney } from '../core/numbers.ts';
-import type { SendingForm, SentEntry } from '../core/returned-text.ts';
+import type { SentEntry } from '../core/returned-text.ts';
 import { text, textMarkup, writeLabel } from '../core/texts.ts';
 import { PAY_OFF } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
 import type { FloatingList, ListOptions } from '../toolkit/floating-list.ts';
 import type { CostRequest } from './cost-request.ts';
-import { isSavedOrKept } from './kept-costs.ts';
+import { COSTS_FAILURE, sendCosts } from './kept-costs.ts';
 import { listMembers } from './overview-rows.ts';
 import { settle, type Transfer, toCents } from './pay-off.ts';
 
@@ -161,31 +162,22 @@ class PayOff {
       // With a log-out, too, the sheet goes. That is explained by others.
       if (App.started) alert({ title: text('item.cost.transer.title'), msg: text('item.cost.transer.saving') });
     });
-    this.send(
-      rows.map((row) => this.toPayment(row)),
+    const list = rows.map((row) => this.toPayment(row));
+    const params = { action: 'batch', list: JSON.stringify(list) };
+    sendEntry({
+      send: (callback) => sendCosts({ ...params }, list.map(toCostRequest), callback),
       form,
-      () => {
+      ...COSTS_FAILURE,
+      onEnd: () => {
         stopWaiting();
         this.close();
       },
-    );
+    });
   }
 
   private describeSent(rows: readonly TransferRow[]): SentEntry {
     const lines = rows.map(({ toName, value }) => writeLabel(toName, this.writeAmount(value)));
     return { title: writeLabel(this.item.name, text('item.cost.transer.title')), typed: lines.join('\n') };
-  }
-
-  private send(list: readonly Payment[], form: SendingForm, onAnswer?: () => void): void {
-    lookup('TreeStore').synchronize({
-      url: 'itemCostsData',
-      params: { action: 'batch', list: JSON.stringify(list) },
-      isEntry: true,
-      callbackFunction: (answer) => {
-        onAnswer?.();
-        isSavedOrKept(answer, list.map(toCostRequest), { form, repeat: () => this.send(list, form) });
-      },
-    });
   }
 
   private toPayment({ to, value, insertId }: TransferRow) {

@@ -5,10 +5,6 @@ import { openMap } from '../components/map/open-map.ts';
 import { requestTrack } from '../components/map/track-request.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
-import { tellFailure } from '../core/failures.ts';
-import { logError } from '../core/log.ts';
-import type { SendingForm } from '../core/returned-text.ts';
-import { text } from '../core/texts.ts';
 import { watchScreen } from '../core/watch-screen.ts';
 import type { Item } from '../model/item.ts';
 import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
@@ -35,9 +31,7 @@ interface SaveOptions {
   insertId?: string;
   /** Of an entry that is there already. */
   changedFields?: readonly string[];
-  callback?: (answer: ClientAnswer) => void;
-  /** The form that waits for the answer. */
-  view?: SendingForm;
+  callback: (answer: ClientAnswer) => void;
 }
 
 interface ShownTrip {
@@ -60,9 +54,9 @@ class MovementController {
     showForm({ ...viewConfig, disabled }, history);
   }
 
-  save({ data, reading, insertId, changedFields, callback, view }: SaveOptions): void {
+  save({ data, reading, insertId, changedFields, callback }: SaveOptions): void {
     if (checkDemo()) {
-      callback?.({ success: false });
+      callback({ success: false, isTold: true });
       return;
     }
     const { distance, costsPer, splitReceiver, split, itemCode, info, movementCode } = data.data;
@@ -80,14 +74,14 @@ class MovementController {
         : { action: 'update', movementCode, changedFields: JSON.stringify(changedFields) }),
       ...(reading !== undefined && { counterChange: 1, reading }),
     };
-    send(params, 'Saving item movement failed: ', { callback, view });
+    send(params, callback);
   }
 
   /** Deletes the trip as it was when the form was opened. */
-  remove({ data, callback, view }: Pick<SaveOptions, 'data' | 'callback' | 'view'>): void {
+  remove({ data, callback }: Pick<SaveOptions, 'data' | 'callback'>): void {
     const { distance, itemCode, info, split, movementCode } = data.data;
     const params = { action: 'delete', distance, itemCode, info, split: JSON.stringify(split), movementCode };
-    send(params, 'Deleteing item movement failed: ', { callback, view });
+    send(params, callback);
   }
 
   /** Shows on the map where a trip went, or how far it is by now. */
@@ -105,29 +99,8 @@ function showForm(viewConfig: ViewConfigOf<'panelItemMovementForm'>, history?: H
   openView('panelItemMovementForm', viewConfig, { history: history ?? false });
 }
 
-function send(params: Params, failure: string, options: Pick<SaveOptions, 'callback' | 'view'>): void {
-  lookup('TreeStore').synchronize({
-    url: 'itemMovementData',
-    params,
-    isEntry: true,
-    callbackFunction: (answer) => {
-      const isGone = !answer.success && isDeleted(params);
-      // Whoever deletes what is gone by now, perhaps by his first try, has what he wanted.
-      const success = answer.success || (isGone && params.action === 'delete');
-      options.callback?.({ ...answer, success });
-      if (success) return;
-      logError(failure, answer);
-      const reason = isGone ? text('item.news.noDataFound.msg') : undefined;
-      const repeat = options.view && (() => send(params, failure, options));
-      tellFailure(answer, { reason, tryAgain: text('general.save.failed.msg'), form: options.view, repeat });
-    },
-  });
-}
-
-/** Meanwhile, on another device or by an administrator. The refusal has brought the news. */
-function isDeleted({ action, itemCode, movementCode }: Params): boolean {
-  const item = lookup('TreeStore').getItem(itemCode as Code);
-  return action !== 'insert' && !!item && !item.getMovement(movementCode as Code);
+function send(params: Params, callbackFunction: SaveOptions['callback']): void {
+  lookup('TreeStore').synchronize({ url: 'itemMovementData', params, isEntry: true, callbackFunction });
 }
 
 register('controllerMovement', new MovementController());

@@ -8,13 +8,11 @@ import { createInfoField, createSharersField } from '../components/record-fields
 import { type FieldMessage, pointAtFields, RecordForm } from '../components/record-form.ts';
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
-import { createInsertId } from '../core/helpers.ts';
 import { getStartOptions } from '../core/local-config.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
-import { isAnswered } from '../net/request.ts';
 import { ClickableText } from '../toolkit/clickable-text.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { NumberField } from '../toolkit/number-field.ts';
@@ -32,6 +30,7 @@ declare module '../base/views.ts' {
 /** Where somebody enters how far he went with an item, or how long its motor ran. Entries of others can only be read. */
 export class ViewItemMovementForm extends RecordForm {
   override cls = 'kv-kind-location movementForm';
+  protected override readonly failure = { tryAgain: 'general.save.failed.msg', log: 'Saving item movement failed: ' };
   declare viewConfig: RecordForm['viewConfig'] & {
     data?: Partial<MovementData>;
     disabled: boolean;
@@ -42,9 +41,6 @@ export class ViewItemMovementForm extends RecordForm {
     /** What it showed before, as far as the form knows. */
     lastReading?: number;
   };
-  /** What was sent without an answer isn't carried out twice. */
-  private readonly insertId = createInsertId();
-
   private trackButton!: Button;
   private deleteButton!: Button;
   private counter!: NumberField;
@@ -71,6 +67,10 @@ export class ViewItemMovementForm extends RecordForm {
 
   protected get isReadOnly(): boolean {
     return this.viewConfig.disabled || isLocked(this.opened, this.getItem());
+  }
+
+  protected findStored(): unknown {
+    return this.getItem().getMovement(this.opened.data.movementCode);
   }
 
   private get hasCounter(): boolean {
@@ -299,26 +299,14 @@ export class ViewItemMovementForm extends RecordForm {
       pointAtFields('decline', [reading === undefined ? this.explainDistance() : this.explainReading()]);
       return false;
     }
-    this.setSaving(true);
-    dispatch({
-      controller: 'controllerMovement',
-      action: 'save',
-      data: movement,
-      reading,
-      insertId,
-      changedFields: this.listChanges([
-        ...movement.getDifferences(this.opened),
-        ...(reading === undefined ? [] : ['reading']),
-      ]),
-      view: this,
-      callback: (answer) => {
-        // Who has left the form meanwhile is somewhere else.
-        if (this.isDestroyed) return;
-        this.setSaving(false);
-        this.isPerhapsSaved ||= !isAnswered(answer);
-        if (answer.success) this.leave();
-        else this.followItem();
-      },
+    const changedFields = this.listChanges([
+      ...movement.getDifferences(this.opened),
+      ...(reading === undefined ? [] : ['reading']),
+    ]);
+    this.sendRecord({
+      send: (callback) =>
+        lookup('controllerMovement').save({ data: movement, reading, insertId, changedFields, callback }),
+      onFailed: () => this.followItem(),
     });
     return true;
   }
@@ -341,19 +329,11 @@ export class ViewItemMovementForm extends RecordForm {
   }
 
   private deleteMovement(): void {
-    this.setSaving(true, this.deleteButton);
-    dispatch({
-      controller: 'controllerMovement',
-      action: 'remove',
-      data: this.opened,
-      view: this,
-      callback: ({ success }) => {
-        if (this.isDestroyed) return;
-        this.setSaving(false, this.deleteButton);
-        // The row that the list was left by isn't there any more.
-        if (success) lookup('StoreViewHistory').clearScrollCache();
-        this.leave();
-      },
+    this.sendDeletion({
+      send: (callback) => lookup('controllerMovement').remove({ data: this.opened, callback }),
+      button: this.deleteButton,
+      log: 'Deleteing item movement failed: ',
+      onFailed: () => this.leave(),
     });
   }
 

@@ -3,6 +3,7 @@ import type { DelayedTask } from '../base/delayed-task.ts';
 import { PanelLifecycle } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
+import { createInsertId } from '../core/helpers.ts';
 import type { SentEntry } from '../core/returned-text.ts';
 import { readTypedText } from '../core/typed-text.ts';
 import { Toolbar } from './title-toolbar.ts';
@@ -23,9 +24,17 @@ export class Panel extends PanelLifecycle {
 
   /** What was sent from here, for whoever leaves before the answer comes. */
   sentEntry?: SentEntry;
+  /** An answer never came. What the news tell since may come from this very form. */
+  isPerhapsSaved = false;
+
+  /** What is sent again under the same one isn't carried out twice. The way back to the form keeps it. */
+  get insertId(): string {
+    this.viewConfig.insertId ??= createInsertId();
+    return this.viewConfig.insertId;
+  }
 
   /** Until the answer comes, the form can't be used, and the button that was tapped turns. */
-  protected showSaving(on: boolean, button: { setLoading(on: boolean): unknown }): void {
+  showSaving(on: boolean, button: { setLoading(on: boolean): unknown }): void {
     this.isSaving = on;
     button.setLoading(on);
     if (on) this.rememberSent();

@@ -4,16 +4,13 @@ import type { ViewConfig } from '../base/panel-lifecycle.ts';
 import { lookup } from '../base/registry.ts';
 import { openView, registerView } from '../base/views.ts';
 import { pointAtFields } from '../components/record-form.ts';
+import { sendForm } from '../components/send-entry.ts';
 import { alert } from '../core/alert.ts';
-import { tellFailure } from '../core/failures.ts';
-import { createInsertId } from '../core/helpers.ts';
-import { logError } from '../core/log.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { GROUP_FIELDS, type GroupField, UserGroupModel } from '../model/user-group.ts';
-import type { ClientAnswer } from '../net/request.ts';
 import { createBackButton } from '../toolkit/bar-button.ts';
 import { CheckboxField } from '../toolkit/checkbox.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -38,7 +35,6 @@ export class ViewUserGroupForm extends Panel {
   override cls = 'recordForm';
   override scroll = 'vertical' as const;
   declare viewConfig: ViewConfig & { activeItem?: UserGroupModel };
-  private readonly insertId = createInsertId();
   /** What the form shows; the tree's own group changes with the service's answer. */
   private activeItem!: UserGroupModel;
   private compareItem!: UserGroupModel;
@@ -210,36 +206,21 @@ export class ViewUserGroupForm extends Panel {
       pointAtFields('decline', [['item.notes.form.title.label', missing, this.fields.name]]);
       return false;
     }
-    this.setSaving(true);
+    const changedFields = activeItem.getDifferences(this.compareItem);
     // The user may go on typing.
     const data = activeItem.copy();
-    const changedFields = data.getDifferences(this.compareItem);
-    const send = (): boolean =>
-      lookup('controllerUserGroups').save({
-        data,
-        changedFields,
-        insertId: this.insertId,
-        callback: (answer) => {
-          if (!answer.success) this.tellFailure(data, answer, send);
-          this.onSaved(data, changedFields, answer);
-        },
-      });
-    const isSent = send();
-    if (!isSent) this.setSaving(false);
-    return isSent;
-  }
-
-  private tellFailure(group: UserGroupModel, answer: ClientAnswer, send: () => unknown): void {
-    logError('Saving userGroup failed: ', answer);
-    const isGone = !group.isNew() && !lookup('TreeStore').getUserGroup(group.data.userGroupCode);
-    const reason = isGone ? text('item.news.noDataFound.msg') : undefined;
-    tellFailure(answer, { reason, form: this, repeat: send });
+    sendForm(this, {
+      send: (callback) =>
+        lookup('controllerUserGroups').save({ data, changedFields, insertId: this.insertId, callback }),
+      button: this.saveButton,
+      isGone: () => !data.isNew() && !lookup('TreeStore').getUserGroup(data.data.userGroupCode),
+      log: 'Saving userGroup failed: ',
+      onDone: (answer) => this.onSaved(data, changedFields, answer),
+    });
+    return true;
   }
 
   private onSaved({ data }: UserGroupModel, changedFields: readonly GroupField[], answer: PeopleAnswer): void {
-    if (this.isDestroyed) return;
-    this.setSaving(false);
-    if (!answer.success) return;
     const userGroupCode = answer.userGroupCode ?? data.userGroupCode;
     this.activeItem.set('userGroupCode', userGroupCode);
     // The rest is as the answer has brought it.
@@ -249,10 +230,6 @@ export class ViewUserGroupForm extends Panel {
     this.showTitle();
     this.showCounts();
     this.updateSaveButton();
-  }
-
-  private setSaving(isSaving: boolean): void {
-    this.showSaving(isSaving, this.saveButton);
   }
 }
 

@@ -3,6 +3,7 @@ import { openView } from '../base/views.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';
 import type { GroupField, UserGroupModel } from '../model/user-group.ts';
+import type { ClientAnswer } from '../net/request.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
@@ -16,7 +17,7 @@ interface SaveOptions {
   changedFields: readonly GroupField[];
   /** Keeps a new group whose first answer was lost from being there twice. */
   insertId: string;
-  callback: (answer: PeopleAnswer) => void;
+  callback: (answer: ClientAnswer & PeopleAnswer) => void;
 }
 
 const TIMEOUT = 600_000;
@@ -28,10 +29,12 @@ const controllerUserGroups = {
     openView('panelUserGroupForm', { activeItem }, { history: false });
   },
 
-  /** Answers false when nothing may be saved now: then the callback hears nothing. */
-  save({ data: group, changedFields, insertId, callback }: SaveOptions): boolean {
+  save({ data: group, changedFields, insertId, callback }: SaveOptions): void {
     // Groups belong to no item.
-    if (checkDemo(false, 0)) return false;
+    if (checkDemo(false, 0)) {
+      callback({ success: false, isTold: true });
+      return;
+    }
     const { userGroupCode, name, description, isPublic, admin } = group.data;
     const isNew = group.isNew();
     lookup('TreeStore').synchronize({
@@ -50,7 +53,6 @@ const controllerUserGroups = {
       },
       callbackFunction: callback,
     });
-    return true;
   },
 };
 

@@ -1,13 +1,14 @@
 import './note-form.css';
 import type { Component } from '../../base/component.ts';
-import { dispatch } from '../../base/registry.ts';
+import { lookup } from '../../base/registry.ts';
 import { registerView } from '../../base/views.ts';
 import { pointAtFields, RecordForm } from '../../components/record-form.ts';
 import { App } from '../../core/app.ts';
-import { createInsertId } from '../../core/helpers.ts';
+import type { NoteAnswer } from '../../core/protocol.ts';
 import { text } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import { NoteDetailsModel } from '../../model/note.ts';
+import type { ClientAnswer } from '../../net/request.ts';
 import { CheckboxField } from '../../toolkit/checkbox.ts';
 import { FieldSet } from '../../toolkit/field-set.ts';
 import { TextAreaField } from '../../toolkit/text-area.ts';
@@ -25,10 +26,9 @@ const LONGEST_INFO = 512;
 /** Writes a note, or changes one. */
 export class ViewItemNoteForm extends RecordForm {
   override cls = 'kv-kind-notes noteForm';
+  protected override readonly failure = { log: 'Saving item note failed: ' };
   /** The note that is changed; a new one has none. */
   declare viewConfig: RecordForm['viewConfig'] & { activeNote?: NoteDetailsModel };
-  /** What was sent without an answer isn't carried out twice. */
-  readonly insertId = createInsertId();
   private activeNote!: NoteDetailsModel;
   private compareNote!: NoteDetailsModel;
   private titleField!: TextField;
@@ -39,6 +39,11 @@ export class ViewItemNoteForm extends RecordForm {
 
   protected get isReadOnly(): boolean {
     return this.viewConfig.disabled === true;
+  }
+
+  protected findStored(): unknown {
+    const { itemCode, noteCode } = this.activeNote.data;
+    return lookup('TreeStore').getItem(itemCode)?.getNote(noteCode);
   }
 
   protected override initComponent(): void {
@@ -120,7 +125,14 @@ export class ViewItemNoteForm extends RecordForm {
     }
     const { activeNote: data } = this;
     const changedFields = this.listChanges(data.getDifferences(this.compareNote));
-    dispatch({ controller: 'controllerNotes', action: 'save', data, changedFields, view: this });
+    this.sendRecord({
+      send: (callback) => lookup('controllerNotes').save({ data, changedFields, view: this, callback }),
+      onDone: ({ firstId }: ClientAnswer & NoteAnswer) => {
+        const activeElement = { byId: 'noteCode', activeId: firstId };
+        lookup('StoreViewHistory').applyToViewConfig({ itemObject: this.getItem(), activeElement });
+        this.leave();
+      },
+    });
     return true;
   }
 }

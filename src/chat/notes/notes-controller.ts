@@ -4,17 +4,16 @@ import type { ActiveElement } from '../../base/panel-lifecycle.ts';
 import { dispatch, lookup, register } from '../../base/registry.ts';
 import { openView, type ViewConfigOf } from '../../base/views.ts';
 import { uploadPicture } from '../../components/pictures/file-upload.ts';
+import { sendEntry } from '../../components/send-entry.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { checkDemo } from '../../core/demo-guard.ts';
-import { tellFailure } from '../../core/failures.ts';
-import { logError } from '../../core/log.ts';
 import type { NoteAnswer } from '../../core/protocol.ts';
-import type { SendingForm } from '../../core/returned-text.ts';
 import { text } from '../../core/texts.ts';
 import type { ImageClass } from '../../model/image.ts';
 import type { Item } from '../../model/item.ts';
 import type { NoteDetailsModel } from '../../model/note.ts';
+import type { ClientAnswer } from '../../net/request.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
 import { type Board, findBoard } from '../conversation.ts';
 
@@ -24,19 +23,13 @@ declare module '../../base/registry.ts' {
   }
 }
 
-/** The form, as far as saving needs it. */
-interface NoteForm extends SendingForm {
-  readonly insertId: string;
-  readonly isDestroyed: boolean;
-  setSaving(on: boolean): void;
-  leave(): void;
-}
-
 interface SaveOptions {
   data: NoteDetailsModel;
   /** Of a note that is there already. */
   changedFields?: readonly string[];
-  view: NoteForm;
+  /** The form. */
+  view: { readonly insertId: string };
+  callback: (answer: ClientAnswer & NoteAnswer) => void;
 }
 
 interface ShowNoteOptions {
@@ -57,13 +50,14 @@ class NotesController {
     showForm({ itemObject: item, disabled: false });
   }
 
-  save(options: SaveOptions): void {
-    const { data: note, changedFields, view } = options;
+  save({ data: note, changedFields, view, callback }: SaveOptions): void {
     const { itemCode, title, info, sticky, noteCode } = note.data;
-    if (checkDemo(false, itemCode)) return;
+    if (checkDemo(false, itemCode)) {
+      callback({ success: false, isTold: true });
+      return;
+    }
     const { myUserCode, serverTimeDiff } = App.config;
     const isNew = note.isNew();
-    if (!view.isLeft) view.setSaving(true);
     lookup('TreeStore').synchronize({
       url: 'itemNotesData',
       isEntry: true,
@@ -79,23 +73,7 @@ class NotesController {
         insertId: view.insertId,
         changedFields: isNew ? undefined : JSON.stringify(changedFields),
       },
-      callbackFunction: (answer) => {
-        if (!answer.success) {
-          logError('Saving item note failed: ', answer);
-          const repeat = (): void => this.save(options);
-          tellFailure(answer, { reason: explain(note), form: view, repeat });
-        }
-        // Who has left the form meanwhile is somewhere else.
-        if (view.isDestroyed) return;
-        view.setSaving(false);
-        if (!answer.success || view.isLeft) return;
-        const activeElement = { byId: 'noteCode', activeId: (answer as NoteAnswer).firstId };
-        lookup('StoreViewHistory').applyToViewConfig({
-          itemObject: lookup('TreeStore').getItem(itemCode),
-          activeElement,
-        });
-        view.leave();
-      },
+      callbackFunction: callback,
     });
   }
 
@@ -103,17 +81,14 @@ class NotesController {
     if (checkDemo()) return;
     const { itemCode, noteCode } = note.data;
     const thread = lookup('viewport').getActiveView();
-    lookup('TreeStore').synchronize({
-      url: 'itemNotesData',
-      wait: true,
-      params: { action: 'delete', itemCode, noteCode },
-      callbackFunction: (answer) => {
-        // Whoever deletes what is gone by now, perhaps by his first try, has what he wanted.
-        if (!answer.success && !explain(note)) {
-          tellFailure(answer);
-          return;
-        }
-        if (thread?.isLeft) return;
+    const params = { action: 'delete', itemCode, noteCode };
+    sendEntry({
+      send: (callbackFunction) =>
+        lookup('TreeStore').synchronize({ url: 'itemNotesData', wait: true, params, callbackFunction }),
+      isDeletion: true,
+      isGone: () => explain(note) !== undefined,
+      onEnd: (isDone) => {
+        if (!isDone || thread?.isLeft) return;
         const history = lookup('StoreViewHistory');
         history.applyToViewConfig({ itemObject: lookup('TreeStore').getItem(itemCode), activeElement: undefined });
         history.goBack();

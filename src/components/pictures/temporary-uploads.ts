@@ -59,12 +59,12 @@ export class TemporaryUploads extends Observable<UploadEvents> {
     this.goOn();
   }
 
-  /** For a form that is left. What is being saved comes with all its pictures. */
+  /** For a form that is left. What is being saved comes with all its pictures, also by a second try. */
   cancelUploadPictures(): void {
     if (this.waiting) return;
-    const { newPictures } = this;
-    this.uploadPicturesInProgress = [];
-    for (const { request } of newPictures) request?.abort();
+    const pending = this.newPictures.filter(({ uploadId }) => uploadId === 'pending');
+    this.uploadPicturesInProgress = this.uploadPicturesInProgress.filter((entry) => !pending.includes(entry));
+    for (const { request } of pending) request?.abort();
     lookup('controllerApp').hideProgress();
   }
 

@@ -9,8 +9,8 @@ import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { formatDate, parseDate } from '../../core/dates.ts';
 import { checkDemo } from '../../core/demo-guard.ts';
-import { mayTryAgain, tellFailure } from '../../core/failures.ts';
 import type { Answer, PromotionAnswer, PromotionShowing, PromotionStatus } from '../../core/protocol.ts';
+import type { SendingForm } from '../../core/returned-text.ts';
 import { text } from '../../core/texts.ts';
 import { watchScreen } from '../../core/watch-screen.ts';
 import { Position } from '../../model/location.ts';
@@ -45,8 +45,8 @@ interface SaveOptions {
   /** The same until the promotion is saved: what is sent again isn't carried out twice. */
   insertId: string;
   /** The form that waits for the answer. */
-  view: { readonly isLeft: boolean };
-  callback: Callback;
+  view: SendingForm;
+  callback: (answer: ClientAnswer) => void;
 }
 
 interface Showing extends PromotionShowing {
@@ -64,7 +64,7 @@ class AdsController {
   /** Always calls back: with `success` false, too, when nothing could be sent. */
   save(options: SaveOptions): void {
     const { data, uploads, view, callback } = options;
-    const fail = (): void => callback({ success: false });
+    const fail = (): void => callback({ success: false, isTold: true });
     if (checkDemo()) {
       fail();
       return;
@@ -109,7 +109,6 @@ class AdsController {
     });
   }
 
-  /** Whatever is refused, the service explains. */
   private onSaved(answer: ClientAnswer & PromotionAnswer, options: SaveOptions): void {
     const { data: record, view, callback } = options;
     if (answer.success) {
@@ -117,8 +116,6 @@ class AdsController {
       record.set({ promoCode, status });
       record.resetState();
       if (view.isLeft) refreshList();
-    } else if (mayTryAgain(answer)) {
-      tellFailure(answer, { form: view, repeat: () => this._save(options) });
     }
     callback(answer);
   }

@@ -2,16 +2,17 @@ import '../../components/record-form.css';
 import './promotion-form.css';
 import { Button } from '../../base/button.ts';
 import { Component } from '../../base/component.ts';
-import { dispatch } from '../../base/registry.ts';
+import { dispatch, lookup } from '../../base/registry.ts';
 import { openView, preloadViews, registerView } from '../../base/views.ts';
 import { PositionPicker } from '../../components/map/position-picker.ts';
 import { isShown, type PictureEntry, type StoredPicture } from '../../components/pictures/picture-entry.ts';
 import { PictureLib } from '../../components/pictures/picture-strip.ts';
 import { TemporaryUploads } from '../../components/pictures/temporary-uploads.ts';
+import { sendForm } from '../../components/send-entry.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
-import { createInsertId } from '../../core/helpers.ts';
-import type { PromotionStatus, TextsAnswer } from '../../core/protocol.ts';
+import { mayTryAgain } from '../../core/failures.ts';
+import type { Answer, PromotionStatus, TextsAnswer } from '../../core/protocol.ts';
 import { prepareTextForPrinting, text } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import {
@@ -28,6 +29,7 @@ import {
   RADII,
   SHORT,
 } from '../../model/promotion.ts';
+import type { ClientAnswer } from '../../net/request.ts';
 import { createBackButton } from '../../toolkit/bar-button.ts';
 import { FieldSet } from '../../toolkit/field-set.ts';
 import { TextFieldOption } from '../../toolkit/option-row.ts';
@@ -51,7 +53,6 @@ interface PromotionFormConfig extends Partial<AdsViewConfig> {
   /** Opened by whoever looks after the service, from the list of everybody's promotions. */
   superUser?: boolean;
   uploads?: TemporaryUploads;
-  insertId?: string;
 }
 
 type TypedField = 'title' | 'message' | 'plugin' | 'pictureText' | 'buttonText' | 'buttonLink';
@@ -82,7 +83,6 @@ export class ViewPromotion extends Panel {
     const { viewConfig } = this;
     viewConfig.formValues ??= createRecord();
     viewConfig.uploads ??= new TemporaryUploads();
-    viewConfig.insertId ??= createInsertId();
     this.record = viewConfig.formValues;
     this.uploads = viewConfig.uploads;
     this.saveButton = Button.create({
@@ -272,35 +272,29 @@ export class ViewPromotion extends Panel {
 
   override onSaveAction(): boolean {
     if (!super.onSaveAction()) return false;
-    const { record, uploads } = this;
-    this.setSaving(true);
+    const { record, uploads, insertId } = this;
     const wasInReview = !record.isNew() && record.data.status === IN_REVIEW;
     record.data.link = AdHelper.compileLink(AD, record, this.getPicture()).link;
     record.data.changedFields = record.getChangedFields();
-    dispatch({
-      controller: 'controllerAds',
-      action: 'save',
-      data: record,
-      uploads,
-      insertId: this.viewConfig.insertId!,
-      view: this,
-      callback: ({ success }) => {
-        const isToReview = success && !wasInReview && record.data.status === IN_REVIEW;
-        if (isToReview && !this.viewConfig.superUser) {
-          alert({ title: text('promo.list.status.2'), msg: text('promo.add.saved.text') });
-        }
-        // The form stays open, and what is changed from now on is another change.
-        if (success) this.viewConfig.insertId = createInsertId();
-        if (this.isDestroyed) return;
-        this.setSaving(false);
-        this.showState();
+    const tellReview = ({ success }: Answer): void => {
+      const isToReview = success && !wasInReview && record.data.status === IN_REVIEW;
+      if (!isToReview || this.viewConfig.superUser) return;
+      alert({ title: text('promo.list.status.2'), msg: text('promo.add.saved.text') });
+    };
+    sendForm(this, {
+      send: (onAnswer) => {
+        const callback = (answer: ClientAnswer): void => {
+          tellReview(answer);
+          onAnswer(answer);
+        };
+        lookup('controllerAds').save({ data: record, uploads, insertId, view: this, callback });
       },
+      button: this.saveButton,
+      // Whatever is refused, the service explains.
+      isExplained: (answer) => !mayTryAgain(answer),
+      onDone: () => this.showState(),
     });
     return true;
-  }
-
-  private setSaving(on: boolean): void {
-    this.showSaving(on, this.saveButton);
   }
 
   private onDeleteAction(): void {
