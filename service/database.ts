@@ -40,6 +40,12 @@ export class Database {
     return Number(this.prepare(sql).run(...Object.values(row)).lastInsertRowid);
   }
 
+  /** Writes the columns that `row` names into the one row that has this code. */
+  update(table: string, [name, code]: readonly [name: string, code: number], row: Record<string, Value>): void {
+    const names = Object.keys(row).map((column) => `${column} = ?`);
+    this.run(`UPDATE ${table} SET ${names.join(', ')} WHERE ${name} = ?`, ...Object.values(row), code);
+  }
+
   /**
    * Changes something that clients know about: all of it or, when `write` throws, nothing. `write` gets the tick of
    * this change and stores it as `rev` in every row that clients have to hear of. Changes within a change share it.

@@ -1,5 +1,5 @@
 import { AND_LATER, ONLY_THIS } from '../../src/core/protocol.ts';
-import { BLOCKED, BOOKED } from '../../src/model/booking.ts';
+import { BLOCKED, BOOKED, PERIOD_FIELDS } from '../../src/model/booking.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, bookingCard, type CardStatus, CHANGED, DELETED, FINISHED } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
@@ -70,12 +70,12 @@ export function changeBooking(
   const { shareCode } = booking;
   const time = findChangedTime(booking, form, ownClock);
   const former = time.index === 0 ? booking : startingAt(booking, time);
-  const hasOwnTimes = readChangedFields(form)?.every((name) => !TIMES.includes(String(name))) ?? false;
+  const hasOwnTimes = readChangedFields(form)?.every((name) => !PERIOD_FIELDS.some((own) => own === name)) ?? false;
   const period = hasOwnTimes ? ownPeriod(former) : readPeriod(membership, form, ownClock, former);
   const parts = findLaterParts(db, booking, time.fromDate);
   const later = isRepeatedAlike(period, booking, parts) ? parts : [];
   if (later.length > 0) period.interval_end = booking.interval_end;
-  const stored = { info: booking.info, split: JSON.parse(booking.split) };
+  const stored = { ...booking, split: JSON.parse(booking.split) };
   const sharing = readSharing(db, membership, withStored(form, stored), booking);
   const changed = withPresentPeople(db, { ...former, ...period, ...sharing });
   if (!isChanged(former, changed)) return shareCode;
@@ -118,19 +118,9 @@ function writeParts(
   for (const part of parts) followSettings(db, membership, part);
 }
 
-function writeBooking(db: Database, booking: BookingRow): void {
-  const { shareCode, fromDate, toDate, interval, interval_end, split, splitReceiver } = booking;
-  const { costsPer, info, closeTime, closesAt } = booking;
-  db.run(
-    `UPDATE bookings SET fromDate = ?, toDate = ?, interval = ?, interval_end = ?, split = ?, splitReceiver = ?,
-      costsPer = ?, info = ?, closeTime = ?, closesAt = ?, modifyTime = ? WHERE shareCode = ?`,
-    ...[fromDate, toDate, interval, interval_end, split, splitReceiver],
-    ...[costsPer, info, closeTime, closesAt, seconds(), shareCode],
-  );
+function writeBooking(db: Database, { shareCode, ...booking }: BookingRow): void {
+  db.update('bookings', ['shareCode', shareCode], { ...booking, modifyTime: seconds() });
 }
-
-/** When a booking is and how it repeats is changed as a whole. */
-const TIMES = ['fromDate', 'toDate', 'interval', 'interval_end'];
 
 const ownPeriod = ({ fromDate, toDate, interval, interval_end, timezone }: BookingRow) => {
   return { fromDate, toDate, interval, interval_end, timezone };

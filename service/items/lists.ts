@@ -1,4 +1,5 @@
 import type { Booking, Cost, CostInterval, Movement, Note, NoteComment, NotesNode } from '../../src/core/protocol.ts';
+import type { BOOKING_FIELDS } from '../../src/model/booking.ts';
 import type { Database } from '../database.ts';
 import { serverTime, utcTime, zonedTime } from '../times.ts';
 import type { People } from './viewer.ts';
@@ -31,7 +32,10 @@ export function listBookings(db: Database, itemCode: number, people: People): Bo
   return db.all<BookingRow & { driver: string | null }>(sql, itemCode).map((row) => toBooking(row, people));
 }
 
-function toBooking(row: BookingRow & { driver: string | null }, people: People): Booking {
+function toBooking(
+  row: BookingRow & { driver: string | null },
+  people: People,
+): Booking & Record<(typeof BOOKING_FIELDS)[number], unknown> {
   const isKnown = people.knows(row.userCode);
   return {
     shareCode: row.shareCode,

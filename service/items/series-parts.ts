@@ -1,3 +1,4 @@
+import { USE_FIELDS } from '../../src/model/booking.ts';
 import { isRepeated } from '../../src/model/repeat-rule.ts';
 import { clockOf } from '../../src/model/wall-clock.ts';
 import { DAY, type Database } from '../database.ts';
@@ -60,6 +61,7 @@ export function changeParts(former: BookingRow, changed: BookingRow, later: read
   };
   const was = read(former);
   const is = read(changed);
+  const news = USE_FIELDS.filter((name) => changed[name] !== former[name]);
   const changeAlike = (part: BookingRow): BookingRow => {
     const own = read(part);
     const from = own.from + is.from - was.from;
@@ -68,8 +70,7 @@ export function changeParts(former: BookingRow, changed: BookingRow, later: read
       ...part,
       fromDate: clock.instantOf(from) / 1000,
       toDate: clock.instantOf(from + length) / 1000,
-      info: changed.info === former.info ? part.info : changed.info,
-      split: changed.split === former.split ? part.split : changed.split,
+      ...Object.fromEntries(news.map((name) => [name, changed[name]])),
     };
   };
   const parts = [changed, ...later.map(changeAlike)];

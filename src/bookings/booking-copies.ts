@@ -2,7 +2,7 @@ import { type Code, sameCode } from '../base/code.ts';
 import { App } from '../core/app.ts';
 import { getWholeDays } from '../core/dates.ts';
 import { deviceZone } from '../core/time-zones.ts';
-import { BLOCKED, type BookingData, ModelShares } from '../model/booking.ts';
+import { BLOCKED, BOOKING_FIELDS, type BookingData, ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import { isRepeated } from '../model/repeat-rule.ts';
 import { isFreeTime } from './free-time.ts';
@@ -14,12 +14,8 @@ export function copyForForm(source: ModelShares | Partial<BookingData>): ModelSh
   const isNew = !data.shareCode;
   return new ModelShares({
     shareCode: data.shareCode,
-    fromDate: data.fromDate,
-    toDate: data.toDate,
+    ...Object.fromEntries(BOOKING_FIELDS.map((name) => [name, data[name]])),
     closeTime: data.closeTime,
-    interval: data.interval,
-    interval_end: data.interval_end,
-    info: data.info,
     // The first time of a series is one of them, too: a change takes all later ones along.
     isGhost: (!isNew && isRepeated(data.interval ?? 0)) || undefined,
     timezone: data.timezone,

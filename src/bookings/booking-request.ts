@@ -1,6 +1,6 @@
 import type { Code } from '../base/code.ts';
 import { formatDate, type TimezoneInfo } from '../core/dates.ts';
-import type { BookingData } from '../model/booking.ts';
+import type { BOOKING_FIELDS, BookingData } from '../model/booking.ts';
 
 /** As the service reads local times. */
 const MINUTES = 'Y-m-d H:i';
@@ -13,6 +13,8 @@ export interface BookingsToSend {
   bookings: readonly BookingData[];
   action: BookingAction;
 }
+
+type Entry = Record<(typeof BOOKING_FIELDS)[number], unknown> & Record<string, unknown>;
 
 /** The parameters of "calendarData". */
 export function toCalendarRequest({ itemCode, bookings, action }: BookingsToSend, timezone: TimezoneInfo) {
@@ -27,7 +29,7 @@ export function toCalendarRequest({ itemCode, bookings, action }: BookingsToSend
   return { action, itemCode, timezone: JSON.stringify(timezone), data: JSON.stringify(data) };
 }
 
-function toEntry({ deleteMode, changeMode, formerDate, ...booking }: BookingData): object {
+function toEntry({ deleteMode, changeMode, formerDate, ...booking }: BookingData): Entry {
   const write = (date: Date | undefined): string | null => (date ? formatDate(date, MINUTES) : null);
   return {
     interval: booking.interval,

@@ -81,7 +81,14 @@ export type BookingData = DataOf<typeof bookingFields> & {
   changedFields?: readonly string[];
 };
 
-const TIMES = ['fromDate', 'toDate', 'interval', 'interval_end'] as const;
+/** When a booking is and how it repeats. */
+export const PERIOD_FIELDS = ['fromDate', 'toDate', 'interval', 'interval_end'] as const;
+
+/** What else a form says of a booking. All parts of a series take over what is changed of it. */
+export const USE_FIELDS = ['info', 'split'] as const satisfies (keyof typeof bookingFields)[];
+
+/** What a form can change, by the names that it tells the service. */
+export const BOOKING_FIELDS = [...PERIOD_FIELDS, ...USE_FIELDS];
 const SPLIT_FIELDS = ['fromDate', 'toDate', 'split', 'splitReceiver', 'costsPer'];
 
 /** One booking of an item: somebody uses it, or nobody can, or a balance period ends. */
@@ -233,17 +240,19 @@ export class ModelShares extends DataRecord<BookingData> {
 
   isAtSameTimes(other: ModelShares): boolean {
     const changed = this.getDifferences(other);
-    return !TIMES.some((name) => changed.includes(name));
+    return !PERIOD_FIELDS.some((name) => changed.includes(name));
   }
 
   /** What a form changes. */
   getDifferences({ data: other }: ModelShares): string[] {
     const { data } = this;
-    const isSameTime = (name: (typeof TIMES)[number]): boolean => Number(data[name] ?? 0) === Number(other[name] ?? 0);
+    const isSameTime = (name: (typeof PERIOD_FIELDS)[number]): boolean =>
+      Number(data[name] ?? 0) === Number(other[name] ?? 0);
     return [
-      ...TIMES.filter((name) => !isSameTime(name)),
-      ...(data.info === other.info ? [] : ['info']),
-      ...(sameCodes(data.split, other.split) ? [] : ['split']),
+      ...PERIOD_FIELDS.filter((name) => !isSameTime(name)),
+      ...USE_FIELDS.filter((name) =>
+        name === 'split' ? !sameCodes(data.split, other.split) : data[name] !== other[name],
+      ),
     ];
   }
 
