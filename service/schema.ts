@@ -687,4 +687,14 @@ export const schema: readonly string[] = [
   ALTER TABLE movements ADD COLUMN recordedDistance REAL;
   UPDATE movements SET recordedDistance = distance WHERE tracking = 0 AND modifyTime = createTime;
   `,
+  `
+  -- Of a later part of a series that was cut: the booking as which it began. Until now, parts shared their createTime.
+  ALTER TABLE bookings ADD COLUMN seriesCode INTEGER;
+  UPDATE bookings SET seriesCode = first FROM (
+    SELECT shareCode AS code, min(shareCode) OVER (
+      PARTITION BY itemCode, userCode, bookingType, interval, createTime
+    ) AS first FROM bookings WHERE interval <> 0
+  ) WHERE code = shareCode;
+  CREATE INDEX bookingsBySeries ON bookings (coalesce(seriesCode, shareCode));
+  `,
 ];

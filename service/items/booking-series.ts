@@ -112,7 +112,6 @@ export function continueSeries(db: Database, part: BookingRow, time: OccurrenceT
   return insertPart(db, part);
 }
 
-/** It keeps the time at which the series was made: by that the parts are known. */
 function insertPart(db: Database, { shareCode: _, ...part }: BookingRow): number {
   return db.insert('bookings', part);
 }
@@ -133,7 +132,8 @@ export function startingAt(booking: BookingRow, { fromDate, toDate }: Occurrence
   const closes = booking.closesAt !== null || booking.closeTime !== null;
   const isOver = toDate <= seconds();
   const closeTime = closes && isOver ? Math.max(toDate, booking.createTime) : null;
-  return { ...booking, fromDate, toDate, closeTime, closesAt: closes && !isOver ? toDate : null };
+  const seriesCode = booking.seriesCode ?? booking.shareCode;
+  return { ...booking, seriesCode, fromDate, toDate, closeTime, closesAt: closes && !isOver ? toDate : null };
 }
 
 /**

@@ -38,6 +38,7 @@ export function addBooking(db: Database, membership: Membership, form: BookingFo
     bookingType: readChoice(form.bookingType ?? BOOKED, [BOOKED, BLOCKED]),
     ...readPeriod(membership, form, clockFor(membership, clock)),
     ...readSharing(db, membership, form),
+    seriesCode: null,
     createTime: time,
     modifyTime: time,
   };
@@ -186,7 +187,7 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
     }
     cutFromSeries(db, booking, time);
     const { shareCode: _, ...single } = { ...booking, ...used };
-    const own = { fromDate: time.fromDate, interval: 0, interval_end: null, createTime: seconds() };
+    const own = { fromDate: time.fromDate, interval: 0, interval_end: null, seriesCode: null, createTime: seconds() };
     return db.insert('bookings', { ...single, ...own });
   });
 }

@@ -20,6 +20,8 @@ export interface BookingRow {
   splitReceiver: string;
   costsPer: number;
   info: string;
+  /** Of a later part of a series that was cut: the booking as which it began. */
+  seriesCode: number | null;
   closeTime: number | null;
   closesAt: number | null;
   createTime: number;

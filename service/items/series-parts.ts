@@ -17,7 +17,7 @@ import type { BookingRow } from './lists.ts';
  */
 export function findSeries(db: Database, named: BookingRow, fromDate: number | undefined): BookingRow {
   if (fromDate === undefined || findOccurrence(named, fromDate)) return named;
-  return listMadeWith(db, named, named.fromDate).find((series) => findOccurrence(series, fromDate)) ?? named;
+  return listParts(db, named, named.fromDate).find((series) => findOccurrence(series, fromDate)) ?? named;
 }
 
 /**
@@ -26,22 +26,21 @@ export function findSeries(db: Database, named: BookingRow, fromDate: number | u
  */
 export function findLaterParts(db: Database, series: BookingRow, after: number): BookingRow[] {
   const endless = { ...series, interval_end: null };
-  return listMadeWith(db, series, after).filter(({ fromDate }) => findOccurrence(endless, fromDate));
+  return listParts(db, series, after).filter(({ fromDate }) => findOccurrence(endless, fromDate));
 }
 
 /** Not by the end of a part: the series may go on after a gap, or at another time of the day. */
 export function isEndless(db: Database, series: BookingRow): boolean {
   if (!isRepeated(series.interval)) return false;
-  return [series, ...listMadeWith(db, series, series.fromDate)].some((part) => part.interval_end === null);
+  return [series, ...listParts(db, series, series.fromDate)].some((part) => part.interval_end === null);
 }
 
-/** What has come of the same series later on: all of it keeps the time at which that was made. */
-function listMadeWith(db: Database, series: BookingRow, after: number): BookingRow[] {
-  if (!isRepeated(series.interval)) return [];
-  const sql = `SELECT * FROM bookings WHERE itemCode = ? AND userCode = ? AND bookingType = ? AND interval = ?
-    AND createTime = ? AND shareCode <> ? AND fromDate > ? ORDER BY fromDate`;
-  const { itemCode, userCode, bookingType, interval, createTime, shareCode } = series;
-  return db.all<BookingRow>(sql, itemCode, userCode, bookingType, interval, createTime, shareCode, after);
+/** What has come of the same series later on. */
+function listParts(db: Database, { shareCode, seriesCode, interval }: BookingRow, after: number): BookingRow[] {
+  if (!isRepeated(interval)) return [];
+  const sql = `SELECT * FROM bookings WHERE coalesce(seriesCode, shareCode) = ? AND shareCode <> ? AND interval = ?
+    AND fromDate > ? ORDER BY fromDate`;
+  return db.all<BookingRow>(sql, seriesCode ?? shareCode, shareCode, interval, after);
 }
 
 /** The part that has begun last: whoever ends it may still know the series by its former code. */
