@@ -48,6 +48,17 @@ test.each<[string, string, string, (itemCode: number, isChanged: boolean) => Rec
   expect(again.success, 'what is done, is done').toBe(true);
 });
 
+test('a booking that is sent again is done when another device has said the same, also when the item is locked by now', async () => {
+  const { mia, anna, itemCode } = await gather();
+  const save = (action: string, entry: object, insertId: string) =>
+    anna.ask('calendarData', { ...booking(action, itemCode, { ...day, ...entry }), insertId });
+  const { firstId: shareCode } = await save('insert', {}, 'lost');
+  await save('update', { shareCode, info: 'Tools', changedFields: ['info'] }, 'other');
+  await mia.ask('itemData', itemForm(mia, itemCode, { isLocked: 1 }));
+  expect(await save('insert', { info: 'Tools' }, 'lost')).toMatchObject({ success: true, firstId: shareCode });
+  expect(await save('insert', { info: 'Rope' }, 'lost')).toMatchObject({ success: false });
+});
+
 test('what is gone already is deleted, when the answer to the first request was lost', async () => {
   const { anna, itemCode } = await gather();
   const requests: [string, Record<string, unknown>, Record<string, unknown>][] = [

@@ -1,5 +1,5 @@
 import type { BookingAnswer } from '../../src/core/protocol.ts';
-import { findAddition, listNews, rememberAddition, withNews } from '../additions.ts';
+import { saveOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { seconds } from '../database.ts';
 import type { BookingForm } from '../items/booking-period.ts';
@@ -32,10 +32,6 @@ function update(call: UserCall): BookingAnswer {
 /** Series that have begun already. All their past times are settled at once, and nobody else is answered meanwhile. */
 const MOST_WITH_PAST = 20;
 
-/**
- * What was saved before, under the same id, came without an answer: only what it says otherwise now is changed. What says
- * the same is done, also when nothing can be changed any more.
- */
 function save(call: UserCall, write: (membership: Membership, form: BookingForm) => number): BookingAnswer {
   const { params, user, service } = call;
   const { db } = service;
@@ -43,26 +39,20 @@ function save(call: UserCall, write: (membership: Membership, form: BookingForm)
   const clock = clockOf(call);
   const hasPast = ({ interval, fromDate }: BookingForm): boolean =>
     Number(interval) > 0 && (readLocalTime(fromDate, clock) ?? 0) < seconds();
-  return db.change(() => {
-    const known = findAddition(db, user.userCode, insertId);
-    const forms: BookingForm[] = [];
-    const codes = eachBooking(call, memberItem, (membership, form, index) => {
-      forms.push(form);
-      refuseTooMany(forms.filter(hasPast), MOST_WITH_PAST);
-      const code = known?.codes[index];
-      const news = listNews(form, known?.said[index]);
-      if (code !== undefined && news?.length === 0) return code;
+  let withPast = 0;
+  const [firstId] = eachBooking(call, memberItem, (membership, form, index) => {
+    if (hasPast(form) && ++withPast > MOST_WITH_PAST) throw new Refused();
+    const id = insertId && index > 0 ? `${index} ${insertId}` : insertId;
+    return saveOnce(db, user.userCode, id, form, (news, code) => {
       // It is new, or was deleted on another device before its user has corrected it here.
       if (code === undefined || !hasBooking(db, membership.item.itemCode, code)) {
         refuseLocked(membership);
         return write(membership, form);
       }
-      const changed = { ...withNews(form, news), changeMode: undefined };
-      return changeBooking(db, membership, code, changed, clock);
+      return changeBooking(db, membership, code, { ...news, changeMode: undefined }, clock);
     });
-    rememberAddition(db, user.userCode, insertId, codes, forms);
-    return { success: true, firstId: codes[0] };
   });
+  return { success: true, firstId };
 }
 
 function endBooking(call: UserCall): BookingAnswer {
