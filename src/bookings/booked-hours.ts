@@ -10,7 +10,7 @@ import { openView, registerView } from '../base/views.ts';
 import { explainParts } from '../components/part-hints.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
 import { createUsageRows, drawUsageRow, UsageModel } from '../components/usage-rows.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { countText, text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -182,7 +182,7 @@ export class ViewItemBookings extends BookingScreen {
 }
 
 function writeHours(hours: number): string {
-  return text('date.hour.short', [formatMoney(hours, 2, '.', ',')]);
+  return text('date.hour.short', [writeAmount(hours)]);
 }
 
 function countBookings({ bookings: { length } }: Period): string {

@@ -11,7 +11,7 @@ import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getWholeDays, startOfDay } from '../core/dates.ts';
 import { writeLength } from '../core/lengths.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import type { BookingAnswer } from '../core/protocol.ts';
 import { withTyped } from '../core/returned-text.ts';
 import { MandantConfig } from '../core/tenant.ts';
@@ -334,7 +334,7 @@ export class FormShare extends RecordForm {
     if (!isBooking24h) lines.push(...this.describeDays());
     const { costsPer } = this.booking.data;
     if (costsPer && (this.isNew || !this.booking.hasStayedFree())) {
-      const write = (amount: number): string => formatMoney(amount, 2, '.', ',');
+      const write = (amount: number): string => writeAmount(amount);
       const unit = text(`item.form.price.interval.${isBooking24h ? 1 : 0}.label`);
       const values = [write(costsPer * (isBooking24h ? 24 : 1)), unit, write(sumHours(bookings) * costsPer)];
       lines.push(text('item.booking.form.costsPer.3_1.info', values));

@@ -7,7 +7,7 @@ import { MemberList } from '../components/member-list.ts';
 import { drawMemberRow, drawNote, getMemberPicture } from '../components/member-row.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getSimpleTime } from '../core/dates.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { ModelShares } from '../model/booking.ts';
@@ -92,7 +92,7 @@ function drawRow(booking: ModelShares, listedUser: Code): Markup {
   return drawMemberRow({
     picture: getMemberPicture(userCode),
     title: `${getSimpleTime(from, { time: false })} ${formatDate(from, App.config.formatTime)}`,
-    value: text('date.hour.short', [formatMoney(booking.getDurationInHours() / sharers, 2, '.', ',')]),
+    value: text('date.hour.short', [writeAmount(booking.getDurationInHours() / sharers)]),
     lines: [drawNote(booking.data, listedUser), signs.length > 0 && (signs as MarkupValue[])],
   });
 }

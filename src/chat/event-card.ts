@@ -16,7 +16,7 @@ import {
   isTomorrow,
 } from '../core/dates.ts';
 import { writeLength } from '../core/lengths.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { prepareTextForPrinting, text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { type ChatEvent, getBookedHours, showWholeDays } from '../model/chat-event.ts';
@@ -297,7 +297,7 @@ function drawMovement({ status, newObject, oldObject, figures }: EventOf<'moveme
 
 // -------------------------------------------------------------------------------------------------------- the pieces
 
-const writeNumber = (value: number): string => formatMoney(value, 2, '.', ',');
+const writeNumber = (value: number): string => writeAmount(value);
 
 const writeChange = (value: number): string => `${value >= 0 ? '+' : ''}${writeNumber(value)}`;
 

@@ -1,7 +1,7 @@
 import '../toolkit/glyphs.css';
 import './balance-change.css';
 import { type Markup, markup } from '../base/markup.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 
 /** A part of a cent, which stays when costs are split and settled, is no debt. */
 export const isDebt = (amount: number): boolean => Math.round(amount * 100) < 0;
@@ -13,5 +13,5 @@ export function drawBalanceChange(amount: number): Markup {
 
 export function drawBalance(amount: number): Markup {
   const [cls, arrow, sign] = isDebt(amount) ? ['Negativ', 'negative', '−'] : ['Positiv', 'positive', '+'];
-  return markup`<span class="balanceChange fontColorBalance${cls}">${formatMoney(Math.abs(amount), 2, '.', ',')}<span class="valueArrow ${arrow} small" role="img" aria-label="${sign}"></span></span>`;
+  return markup`<span class="balanceChange fontColorBalance${cls}">${writeAmount(Math.abs(amount))}<span class="valueArrow ${arrow} small" role="img" aria-label="${sign}"></span></span>`;
 }

@@ -2,7 +2,7 @@ import './currency-field.css';
 import { type Code, sameCode } from '../base/code.ts';
 import type { Component, Config } from '../base/component.ts';
 import { AppCodes, isCurrencyCode, NO_CURRENCY } from '../core/codes.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { NumberField } from '../toolkit/number-field.ts';
 import { getCurrencyFromList, showRate } from './currency-sheet.ts';
 import { ExchangeRow } from './exchange-row.ts';
@@ -156,7 +156,7 @@ export class CurrencyField {
       const typedIn = isCurrencyCode(displayCurrency)
         ? AppCodes.getCurrencySymbol(displayCurrency)
         : showRate(displayCurrency);
-      const result = formatMoney(this.getConvertedValue() ?? 0, 2, '.', ',');
+      const result = writeAmount(this.getConvertedValue() ?? 0);
       this.exchangeRow?.display(typedIn, `${result} ${own}`);
     }
   }

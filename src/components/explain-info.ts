@@ -4,7 +4,7 @@ import { Component } from '../base/component.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { getMemberPicture } from './member-row.ts';
 
@@ -59,6 +59,6 @@ function order(userCode: string): number {
 function drawAmounts(title: string, amounts: Amounts): Markup {
   return markup`<h3>${text(title)}</h3><table>${amounts.map(([userCode, amount]) => {
     const name = lookup('TreeStore').getUser(userCode)?.name;
-    return markup`<tr><td><img src="${getMemberPicture(userCode)}" alt=""></td><td>${name}</td><td>${formatMoney(amount, 2, '.', ',')}</td></tr>`;
+    return markup`<tr><td><img src="${getMemberPicture(userCode)}" alt=""></td><td>${name}</td><td>${writeAmount(amount)}</td></tr>`;
   })}</table>`;
 }

@@ -1,7 +1,7 @@
 import type { Code } from '../base/code.ts';
 import { dispatch } from '../base/registry.ts';
 import { AppCodes } from '../core/codes.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import type { MovementDetailsModel } from '../model/movement.ts';
@@ -12,12 +12,12 @@ import { HeaderElement } from './header-element.ts';
 export function explainMovement({ data }: MovementDetailsModel, unit: string, currencyCode: Code): void {
   const { distance, costsPer, split, splitReceiver } = data;
   const currency = Number(currencyCode) > -1 ? currencyCode : undefined;
-  const toAmount = (value: number): string => formatMoney(value, 2, '.', ',', false, currency);
+  const toAmount = (value: number): string => writeAmount(value, currency);
   const header = HeaderElement.create({
     picture: getImageUrl('iconDistance.png'),
     pictureSize: 60,
     preTitle: text('message.item.title.costs.value', [
-      `${formatMoney(distance, 2, '.', ',')}\u00a0${unit}`,
+      `${writeAmount(distance)}\u00a0${unit}`,
       toAmount(costsPer),
       unit,
     ]),

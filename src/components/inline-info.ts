@@ -4,7 +4,7 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { register } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getSimpleTime } from '../core/dates.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { isDebt } from './balance-change.ts';
 
 export interface InlineInfoOptions {
@@ -79,8 +79,8 @@ function writeValue({ type, value, format }: InlineInfoOptions): string {
   if (value instanceof Date) {
     return `${getSimpleTime(value, { time: false })} | ${formatDate(value, App.config.formatTime)}`;
   }
-  if (type === 'balance') return formatMoney(Math.abs(Number(value ?? 0)), 2, '.', ',');
-  if (type === 'money' && format !== false) return formatMoney(value ?? 0, 2, '.', ',');
+  if (type === 'balance') return writeAmount(Math.abs(Number(value ?? 0)));
+  if (type === 'money' && format !== false) return writeAmount(value ?? 0);
   return String(value ?? '');
 }
 

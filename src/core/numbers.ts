@@ -24,17 +24,22 @@ export function formatMoney(
   const number = toNumber(value);
   if (Number.isNaN(number)) return String(value);
   const places = Number.isFinite(decimals) ? Math.abs(decimals as number) : 2;
-  let written = writeAmount(number, places, { decimal: decimalSeparator, thousands: thousandsSeparator });
+  let written = writeNumberHere(number, places, { decimal: decimalSeparator, thousands: thousandsSeparator });
   if (cutZeros && places > 0 && written.endsWith('0'.repeat(places))) written = written.slice(0, -places - 1);
   const symbol = currencyCode ? AppCodes.getCurrencySymbol(currencyCode, '') : '';
   return symbol ? `${written}\u00a0${symbol}` : written;
+}
+
+/** An amount with its cents, as almost everything shows it. */
+export function writeAmount(value: number | string, currencyCode?: Code | null): string {
+  return formatMoney(value, 2, '.', ',', false, currencyCode);
 }
 
 function toNumber(value: number | string): number {
   return typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value);
 }
 
-function writeAmount(value: number, decimals: number, marks: { decimal: string; thousands: string }): string {
+function writeNumberHere(value: number, decimals: number, marks: { decimal: string; thousands: string }): string {
   const locale = App.config.localIdentifier;
   if (locale) {
     try {

@@ -8,7 +8,7 @@ import { drawMemberRow, drawNote, getMemberPicture } from '../components/member-
 import { App } from '../core/app.ts';
 import { getSimpleTime } from '../core/dates.ts';
 import { logError } from '../core/log.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { type CostData, type CostsDetailsModel, PAY_OFF } from '../model/cost.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
@@ -44,7 +44,7 @@ export function drawNewestCost({ data }: CostsDetailsModel, item: Item, fromName
 }
 
 function writeValue(data: CostData, item: Item): string {
-  return formatMoney(getShownValue(data, item), 2, '.', ',', false, item.getConfig('valueCurrency'));
+  return writeAmount(getShownValue(data, item), item.getConfig('valueCurrency'));
 }
 
 /** Who must not know the others sees only his own part of what they paid. */

@@ -22,7 +22,7 @@ import type { ArchiveRow } from '../components/usage-rows.ts';
 import { App } from '../core/app.ts';
 import { getNiceTime } from '../core/dates.ts';
 import { writeDaysUntil } from '../core/lengths.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { toDeviceTime } from '../core/server-time.ts';
 import { countText, text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -62,7 +62,7 @@ class Costs extends Store<CostsModel> {
     if (data.kind === 'archive') return text('archived');
     if (data.group === 'deletedRecords') return text('item.expenses.deleted.users.total');
     if (data.group === 'inactiveRecords') return text('item.expenses.inactive.users.total');
-    const total = formatMoney(this.total, 2, '.', ',', false, this.currency);
+    const total = writeAmount(this.total, this.currency);
     return markup`${text('item.expenses.total')} <span class="groupTotal">${total}</span>`;
   }
 }

@@ -8,7 +8,7 @@ import { drawItemPicture } from '../components/member-row.ts';
 import { setActiveItemCode } from '../core/active-item.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { findPeriod, OfflineItems, type OfflineItemsModel } from '../net/offline-items.ts';
@@ -98,7 +98,7 @@ export class ViewOfflineItems extends Panel {
 
 /** The change of a cost that somebody else has deleted meanwhile, or a deletion that isn't sent yet. */
 function offerToDrop({ offlineId, info, value, status }: OfflineItemsModel['data']): void {
-  const name = [info, formatMoney(value, 2, '.', ',')].filter(Boolean).join(', ');
+  const name = [info, writeAmount(value)].filter(Boolean).join(', ');
   const drop = (): void => offlineQueue.drop(offlineQueue.getAll().filter((entry) => entry.offlineId === offlineId));
   alert({
     ui: 'decline',
@@ -117,7 +117,7 @@ function drawRow({ name, picture, status, info, value }: OfflineItemsModel['data
     ${drawItemPicture(picture, name)}
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${name}</div>
-        <div class="ux-standard-list-value">${formatMoney(value, 2, '.', ',')}</div></div>
+        <div class="ux-standard-list-value">${writeAmount(value)}</div></div>
       ${info && markup`<div class="ux-standard-list-line"><div class="ux-standard-list-text">${info}</div></div>`}
       <div class="ux-standard-list-line"><div class="ux-standard-list-text">${status}</div></div>
     </div><div class="option_narrow"></div></div>`;

@@ -14,7 +14,7 @@ import { formatDate, getTimezoneInfo, SERVER_FORMAT } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import type { SentEntry } from '../core/returned-text.ts';
 import { text, textMarkup, writeLabel } from '../core/texts.ts';
 import { PAY_OFF } from '../model/cost.ts';
@@ -115,7 +115,7 @@ class PayOff {
   }
 
   private writeAmount(value: number): string {
-    return [formatMoney(value, 2, '.', ','), this.item.getCurrencySymbol()].filter(Boolean).join('\u00a0');
+    return [writeAmount(value), this.item.getCurrencySymbol()].filter(Boolean).join('\u00a0');
   }
 
   private getListOptions(isPaying: boolean): ListOptions<TransferModel> {
@@ -240,5 +240,5 @@ function drawTransfer({ from, to, fromName, toName, value, isMine }: TransferRow
     <div class="ux-standard-list-content">
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${fromName}</div></div>
       <div class="ux-standard-list-line"><span class="payOffArrow" role="img" aria-label="→"></span><div class="ux-standard-list-text">${toName}</div></div>
-    </div><div class="ux-standard-list-value">${formatMoney(value, 2, '.', ',')}</div></div>`;
+    </div><div class="ux-standard-list-value">${writeAmount(value)}</div></div>`;
 }

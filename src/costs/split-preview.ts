@@ -1,6 +1,6 @@
 import { type MarkupValue, markup } from '../base/markup.ts';
 import { drawBalanceChange } from '../components/balance-change.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { CostsDetailsModel } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
@@ -25,7 +25,7 @@ export function showSplitPreview(cost: CostsDetailsModel, item: Item, sheet: Sel
 function describeUse(cost: CostsDetailsModel, item: Item, userCode: string): MarkupValue {
   const { movements, bookings, valuta } = cost.data;
   if (!cost.isGroupExpense() || !valuta) return '';
-  const write = (amount: number): string => formatMoney(amount, 2, '.', ',');
+  const write = (amount: number): string => writeAmount(amount);
   const parts: string[] = [];
   if (bookings) parts.push(`${write(item.getBookingsPerPersonAsObject().get(valuta, userCode, true).total)} h`);
   if (movements) {

@@ -5,7 +5,7 @@ import type { ComponentEvents } from '../base/component.ts';
 import { Container } from '../base/container.ts';
 import { App } from '../core/app.ts';
 import { toMetres } from '../core/distance.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import { NumberField } from '../toolkit/number-field.ts';
@@ -89,7 +89,7 @@ export class DistanceEntry extends Container {
     const isTooLow = hasCounter(item) && entered !== undefined && amount <= 0;
     this.details.classList.toggle('alertText', isTooLow);
     this.details.textContent = isTooLow
-      ? text('item.config.valueMovementCounter.validation.toolow', [formatMoney(last, 2, '.', ',')])
+      ? text('item.config.valueMovementCounter.validation.toolow', [writeAmount(last)])
       : price
         ? describePrice(price)
         : '';

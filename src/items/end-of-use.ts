@@ -14,7 +14,7 @@ import { tellFailure } from '../core/failures.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
 import { tellOffline } from '../core/life-cycle.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { PermissionHelper } from '../core/permissions.ts';
 import type { MovementAnswer } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
@@ -203,9 +203,7 @@ class EndOfUse {
     if (this.distance?.typed) priced.push(this.distance.typed);
     const sum = priced.reduce((total, { price = 0, priceFormatted }) => total + (priceFormatted ? price : 0), 0);
     const currency = this.item.getConfig('valueCurrency');
-    const written = priced.some(({ priceFormatted }) => priceFormatted)
-      ? ` (${formatMoney(sum, 2, '.', ',', false, currency)})`
-      : '';
+    const written = priced.some(({ priceFormatted }) => priceFormatted) ? ` (${writeAmount(sum, currency)})` : '';
     this.okButton.setText(text('end') + written);
   }
 

@@ -10,7 +10,7 @@ import { alert, takeAnswer } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { tellFailure } from '../core/failures.ts';
 import type { MessageStyle } from '../core/instruction-message.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text, textMarkup } from '../core/texts.ts';
@@ -33,7 +33,7 @@ export interface BalanceOption {
 }
 
 function amount(value: number): string {
-  return formatMoney(value, 2, '.', ',');
+  return writeAmount(value);
 }
 
 /** What of the item isn't balanced. */
@@ -204,7 +204,7 @@ function adviseMember(item: Item): Markup | undefined {
   const { users } = item.getCostsPerPersonAsObject().getNewest();
   const balance = users[App.config.myUserCode as Code]?.balance ?? 0;
   if (Math.abs(balance) < HALF_A_CENT) return undefined;
-  const written = formatMoney(balance, 2, '.', ',', false, item.getConfig('valueCurrency'));
+  const written = writeAmount(balance, item.getConfig('valueCurrency'));
   return textMarkup('items.delete.message.balance', [written]);
 }
 

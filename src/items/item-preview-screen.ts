@@ -8,7 +8,7 @@ import { hasView, openViewByName, registerView } from '../base/views.ts';
 import { ItemPreview } from '../components/item-preview/item-preview.ts';
 import { App } from '../core/app.ts';
 import { checkDemo, isPreviewAccount, isVisitor } from '../core/demo-guard.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { text, writeHeading, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -98,8 +98,7 @@ export class PanelItemPreview extends RemovableItemScreen {
   private addStatistics(): void {
     const statistics = Object.entries(this.viewConfig.statistics ?? {});
     if (!App.config.superUser || statistics.length === 0) return;
-    const write = (value: unknown): string =>
-      typeof value === 'number' ? formatMoney(value, 2, '.', ',') : `${value}`;
+    const write = (value: unknown): string => (typeof value === 'number' ? writeAmount(value) : `${value}`);
     const lines = statistics.map(([name, value]) => markup`<br>${writeLabel(name, write(value))}`);
     this.add(
       Component.create({

@@ -3,7 +3,7 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getWholeDays } from '../core/dates.ts';
 import { writeLength } from '../core/lengths.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import type { SearchHelper } from '../core/search-helper.ts';
 import { readServerTime } from '../core/server-time.ts';
 import { prepareTextForPrinting, text, writeLabel } from '../core/texts.ts';
@@ -172,7 +172,7 @@ function readCost({ data }: CostsDetailsModel): Entry[] {
   const { costsCode, costsIntervalCode, costType, info, value, interval, userCode, createTime } = data;
   if (costType === COST_BALANCE_RECORD) return [];
   const draw = (mark: Mark, item: Item): Markup => {
-    const amount = formatMoney(value, 2, '.', ',', false, item.getConfig('valueCurrency'));
+    const amount = writeAmount(value, item.getConfig('valueCurrency'));
     const often = costsCode === 0 && ` (${text(`item.costs.form.interval.${interval}.label`)})`;
     return markup`${info && markup`${mark(info)}, `}${mark(amount)}${often}`;
   };
@@ -184,7 +184,7 @@ function readMovement({ data }: MovementDetailsModel): Entry[] {
   const { movementCode, movementType, info, distance, userCode, createTime } = data;
   if (movementType === MOVEMENT_BALANCE_RECORD) return [];
   const draw = (mark: Mark, item: Item): Markup => {
-    const amount = `${formatMoney(distance, 2, '.', ',')}\u00a0${item.getDistanceUnit()}`;
+    const amount = `${writeAmount(distance)}\u00a0${item.getDistanceUnit()}`;
     return markup`${info && markup`${mark(info)}, `}${mark(amount)}`;
   };
   const group: Found = { id: 'movement', code: movementCode };

@@ -3,7 +3,7 @@ import { type Code, sameCode } from '../base/code.ts';
 import { getNiceTime } from '../core/dates.ts';
 import { unitsPerKilometre } from '../core/distance.ts';
 import { getLength } from '../core/lengths.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { ModelShares } from './booking.ts';
 import type { ItemSettingName, ItemSettings, NumberSettingName } from './item-config.ts';
@@ -23,7 +23,7 @@ function toUnit(item: PricedItem, metres: number): number {
 
 /** "12.50 km", or in miles where the item counts them. */
 export function writeMetres(item: PricedItem, metres: number): string {
-  return `${formatMoney(toUnit(item, metres), 2, '.', ',')} ${item.getDistanceUnit()}`;
+  return `${writeAmount(toUnit(item, metres))} ${item.getDistanceUnit()}`;
 }
 
 /** What a distance costs a member. */
@@ -76,9 +76,9 @@ function withoutOwnShare(item: PricedItem, price: number, userCode?: Code): numb
 }
 
 function formatPrice(item: PricedItem, price: number, pricePer: number): string {
-  return pricePer === 0 ? '' : formatMoney(price, 2, '.', ',', false, item.getConfig('valueCurrency'));
+  return pricePer === 0 ? '' : writeAmount(price, item.getConfig('valueCurrency'));
 }
 
 function formatPricePer(pricePer: number, unit: string): string {
-  return pricePer === 0 ? '' : `${formatMoney(pricePer, 2, '.', ',')} ${unit}`;
+  return pricePer === 0 ? '' : `${writeAmount(pricePer)} ${unit}`;
 }

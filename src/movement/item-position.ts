@@ -9,7 +9,7 @@ import { explainParts } from '../components/part-hints.ts';
 import { createArchiveHeader } from '../components/record-headers.ts';
 import { createUsageRows, drawUsageRow, UsageModel } from '../components/usage-rows.ts';
 import { App } from '../core/app.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { countText, text, writeLabel } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -104,7 +104,7 @@ export class PanelItemPosition extends MovementScreen {
 
   private createAddRow(): TextFieldOption {
     const item = this.getItem();
-    const counter = formatMoney(item.getConfig('valueMovementCounter'), 2, '.', ',');
+    const counter = writeAmount(item.getConfig('valueMovementCounter'));
     return TextFieldOption.create({
       cls: 'addMovement',
       label: writeKind(item, '.form.add.title'),

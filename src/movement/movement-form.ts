@@ -9,7 +9,7 @@ import { type FieldMessage, pointAtFields, RecordForm } from '../components/reco
 import { App } from '../core/app.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { getStartOptions } from '../core/local-config.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
@@ -273,7 +273,7 @@ export class ViewItemMovementForm extends RecordForm {
   }
 
   private drawCosts(costsPer: number, distance: number): Markup {
-    const write = (amount: number): string => formatMoney(amount, 2, '.', ',');
+    const write = (amount: number): string => writeAmount(amount);
     const item = this.getItem();
     const total = write(distance * costsPer);
     const key = `item.${item.hasMotorHours() ? 'motorhours' : 'movement'}.form.costsPer.info`;
@@ -319,7 +319,7 @@ export class ViewItemMovementForm extends RecordForm {
 
   private explainReading(): FieldMessage {
     const key = 'item.config.valueMovementCounter';
-    const tooLow = textMarkup(`${key}.validation.toolow`, [formatMoney(this.lastReading, 2, '.', ',')]);
+    const tooLow = textMarkup(`${key}.validation.toolow`, [writeAmount(this.lastReading)]);
     return [`${key}.label`, tooLow, this.counter];
   }
 

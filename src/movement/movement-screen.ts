@@ -1,6 +1,6 @@
 import { dispatch, lookup } from '../base/registry.ts';
 import { ItemScreen } from '../components/item-screen.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 
@@ -23,5 +23,5 @@ export function writeKind(item: Item, key = ''): string {
 
 /** A distance or motor hours, as they are counted for the item. */
 export function writeDistance(distance: number, item: Item): string {
-  return `${formatMoney(distance, 2, '.', ',')}\u00a0${item.getDistanceUnit()}`;
+  return `${writeAmount(distance)}\u00a0${item.getDistanceUnit()}`;
 }

@@ -14,7 +14,7 @@ import { checkDemo } from '../core/demo-guard.ts';
 import { getDistanceFromLatLonInKm, unitsPerKilometre } from '../core/distance.ts';
 import { tellFailure } from '../core/failures.ts';
 import { logError } from '../core/log.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { LocationModel, Position } from '../model/location.ts';
@@ -85,7 +85,7 @@ export class PositionBlock extends Container {
     const { lat, lng } = myPosition;
     const kilometres = getDistanceFromLatLonInKm(lat, lng, Number(itemLocationLat), Number(itemLocationLng));
     const perKilometre = unitsPerKilometre(this.getItem().getConfig('valueMovementUnit'));
-    const distance = formatMoney(kilometres * perKilometre, 2, '.', ',');
+    const distance = writeAmount(kilometres * perKilometre);
     return text('item.position.distance.away', [distance, perKilometre === 1 ? 'km' : 'mi']);
   }
 

@@ -5,7 +5,7 @@ import { lookup, registered } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getLastDay } from '../core/dates.ts';
 import { logDebug, logError } from '../core/log.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import { readServerTime } from '../core/server-time.ts';
 import { prepareTextForPrinting, text } from '../core/texts.ts';
 import { readChatEvent, showWholeDays } from '../model/chat-event.ts';
@@ -79,8 +79,7 @@ function toEventItem({ itemCode, itemName }: Messages): EventItem {
   const item = lookup('TreeStore').getItem(itemCode);
   const hasMotorHours = item?.hasMotorHours() ?? false;
   const hasWholeDays = item?.isOn('isBooking24h') ?? false;
-  const write = (value: number, unit?: string): string =>
-    `${formatMoney(value, 2, '.', ',')}${unit ? `\u00a0${unit}` : ''}`;
+  const write = (value: number, unit?: string): string => `${writeAmount(value)}${unit ? `\u00a0${unit}` : ''}`;
   return {
     itemName,
     hasMotorHours,

@@ -8,7 +8,7 @@ import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate, parseDate, SERVER_FORMAT } from '../core/dates.ts';
 import { getStartOptions } from '../core/local-config.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import type { CostAnswer, CostPicture } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { GROUP_EXPENSE } from '../model/cost-split.ts';
@@ -262,7 +262,7 @@ function describeAll(entries: readonly QueuedEntry[], removed?: Item): string {
   const nameOf = (entry: QueuedEntry): string | undefined =>
     sameCode(removed?.itemCode, entry.itemCode) ? removed?.name : findItem(entry)?.name;
   const describe = (entry: QueuedEntry): string =>
-    [nameOf(entry), entry.info, formatMoney(entry.value, 2, '.', ',')].filter(Boolean).join(', ');
+    [nameOf(entry), entry.info, writeAmount(entry.value)].filter(Boolean).join(', ');
   return entries.map(describe).join('; ');
 }
 

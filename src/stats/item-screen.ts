@@ -6,7 +6,7 @@ import { setContent } from '../base/markup.ts';
 import { App } from '../core/app.ts';
 import { addDays, getNiceTime, parseDate, startOfDay } from '../core/dates.ts';
 import { checkDemo } from '../core/demo-guard.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import type { ItemStatistics } from '../core/protocol.ts';
 import { readServerTime } from '../core/server-time.ts';
 import { text } from '../core/texts.ts';
@@ -131,7 +131,7 @@ export abstract class ItemStatisticsScreen extends ViewStatistics {
   }
 
   protected writeAmount(value: number): string {
-    return formatMoney(value, 2, '.', ',', false, this.viewConfig.itemObject.getConfig('valueCurrency') as Code);
+    return writeAmount(value, this.viewConfig.itemObject.getConfig('valueCurrency') as Code);
   }
 
   protected labelOf(userCode: Code): MarkupValue {
