@@ -1,5 +1,6 @@
 import type { Booking, Cost, CostInterval, Movement, Note, NoteComment, NotesNode } from '../../src/core/protocol.ts';
 import type { BOOKING_FIELDS } from '../../src/model/booking.ts';
+import { writeCostSorter } from '../../src/model/cost.ts';
 import type { Database } from '../database.ts';
 import { serverTime, utcTime, zonedTime } from '../times.ts';
 import type { People } from './viewer.ts';
@@ -105,7 +106,7 @@ export function listCosts(db: Database, itemCode: number, people: People): Cost[
       costsCode: row.costsCode,
       ...toCost(row, people),
       pictures: pictures(row.costsCode),
-      sorter: `${row.costType === 1 ? '10' : '20'}_${itemCode}_${serverTime(row.valuta)}`,
+      sorter: writeCostSorter(itemCode, serverTime(row.valuta), row.costType, false),
     }));
 }
 
@@ -121,7 +122,7 @@ export function listRecurringCosts(db: Database, itemCode: number, people: Peopl
       pictures: pictures(row.costsIntervalCode),
       interval: row.interval,
       lastProcessDate: row.lastProcessDate === null ? null : utcTime(row.lastProcessDate),
-      sorter: `30_${itemCode}_${serverTime(row.valuta)}`,
+      sorter: writeCostSorter(itemCode, serverTime(row.valuta), row.costType, true),
     }));
 }
 

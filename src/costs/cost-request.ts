@@ -4,8 +4,7 @@ import { lookup } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getTimezoneInfo, isToday, SERVER_FORMAT } from '../core/dates.ts';
 import { EVERYBODY } from '../core/protocol.ts';
-import { COST_FIELDS, type CostData, type CostsDetailsModel } from '../model/cost.ts';
-import { GROUP_EXPENSE } from '../model/cost-split.ts';
+import { COST_FIELDS, type CostData, type CostsDetailsModel, writeCostSorter } from '../model/cost.ts';
 import type { QueuedEntry } from '../net/offline-queue.ts';
 
 /** The length of "2024-03-15". */
@@ -73,7 +72,6 @@ export function toQueuedEntry(request: CostRequest, { offlineId, modifyTime }: O
   const { action, itemCode, valuta, interval, costType } = request;
   const members = request.split === FOR_ALL && lookup('TreeStore').getItem(itemCode)?.getUserCodes(false, true);
   const time = new Date(now());
-  const kind = interval ? 30 : costType === GROUP_EXPENSE ? 10 : 20;
   // What is still to come is listed, but doesn't count yet.
   const isAhead = valuta > writeTime(time);
   // The service asks whether an entry is dated the day on which it was made.
@@ -84,7 +82,7 @@ export function toQueuedEntry(request: CostRequest, { offlineId, modifyTime }: O
     ...(members ? { split: JSON.stringify(members) } : {}),
     ...(action === 'insert' ? { [isAhead ? 'costsIntervalCode' : 'costsCode']: -1 } : {}),
     userCode: App.config.myUserCode as Code,
-    sorter: `${kind}_${itemCode}_${valuta}`,
+    sorter: writeCostSorter(itemCode, valuta, costType, Boolean(interval)),
     modifyTime: isOfThatDay ? made : writeTime(time),
     changeTime: Math.floor((now() - App.config.serverTimeDiff) / 1000),
     offlineId: offlineId === undefined ? undefined : Number(offlineId),

@@ -61,6 +61,12 @@ const costFields = {
   createTime: timeField(),
 };
 
+/** Where an expense stands among those of its item: payments after what is shared, and what is repeated last. */
+export function writeCostSorter(itemCode: Code, valuta: string, costType: number, isRepeated: boolean): string {
+  const kind = isRepeated ? 30 : costType === GROUP_EXPENSE ? 10 : 20;
+  return `${kind}_${itemCode}_${valuta}`;
+}
+
 /** What a form says of a cost, and the names by which it tells the service what its user has changed. */
 export const COST_FIELDS = [
   'costType',
