@@ -205,18 +205,23 @@ describe('a pause', () => {
     ]);
   });
 
-  it('in a browser keeps what waits until the page is looked at again', () => {
-    const form = send('itemData');
+  it('in a browser sends what somebody has entered, whatever that has waited for; the rest waits for the resume', () => {
     send('treeData', { params: { renewSessionId: true }, backgroundRequest: true });
-    const waiting = send('userData');
+    send('tempPicture', { blockRequests: true });
+    const expense = send('itemCostsData');
+    send('sync', { backgroundRequest: true });
     App.config.pausing = true;
     pipeline.clearRequestQueue({ onlyBackground: true });
+    // The late answer to what was forgotten ends nobody's block.
     answer(0, { success: true });
-    expect([form, waiting]).toEqual([[{ success: true }], []]);
+    expect(sent()).toEqual(['treeData', 'tempPicture']);
+    answer(1, { success: true });
+    answer(2, { success: true });
+    expect([sent(), expense]).toEqual([['treeData', 'tempPicture', 'itemCostsData'], [{ success: true }]]);
     App.config.pausing = false;
     send('treeData', { emergency: true });
-    answer(2, { success: true });
-    expect(sent()).toEqual(['itemData', 'treeData', 'treeData', 'userData']);
+    answer(3, { success: true });
+    expect(sent().slice(3)).toEqual(['treeData', 'sync']);
   });
 
   it('keeps an emergency for later', () => {

@@ -25,7 +25,7 @@ export type Substitute = (request: ServerRequest, answer: ClientAnswer) => Promi
  * one callback, except one refused before log-in and one dropped because an equal one waits already.
  */
 export class RequestPipeline {
-  readonly queue = new RequestQueue((request) => this.send(request));
+  readonly queue = new RequestQueue((request) => this.send(request), maySend);
   substitute?: Substitute;
   /** Those whose mask is up. */
   private masked = new WeakSet<ServerRequest>();
@@ -39,7 +39,7 @@ export class RequestPipeline {
       this.uncover(request);
       return true;
     }
-    if (isPaused() && !goesOnInBackground(request)) return this.refusePaused(request);
+    if (!maySend(request)) return this.refusePaused(request);
     if (request.wait) {
       showWait(request.wait);
       this.masked.add(request);
@@ -89,7 +89,7 @@ export class RequestPipeline {
       this.enqueue(request);
       return;
     }
-    if (request.blockRequests || request.params?.renewSessionId) this.queue.blockRequests(request);
+    if (isBlocking(request)) this.queue.blockRequests(request);
     if (request.resume) this.addReconnectParams(request);
     this.fireRequest(request);
   }
@@ -163,8 +163,7 @@ export class RequestPipeline {
       }
     } finally {
       if (isLogInRefused(result) && isOwnService(request.url)) this.onLogInRefused();
-      // What waits would only be refused during a pause. The answer to the resume sends it.
-      this.queue.releaseRequestBlocking(!isPaused());
+      this.queue.releaseRequestBlocking(true);
     }
   }
 
@@ -190,15 +189,15 @@ export class RequestPipeline {
 
   /**
    * For a pause: what runs in the background is forgotten. A phone stops the others, too; their callers hear of it at
-   * once, so that no form waits for ever.
+   * once, so that no form waits for ever. What has waited for a forgotten one goes out, or it would be lost with the page.
    */
   clearRequestQueue({ onlyBackground = false }: { onlyBackground?: boolean } = {}): void {
-    this.queue.stopBlockTimer();
     const forgotten = this.queue.forget(({ request }) => !onlyBackground || request.backgroundRequest === true);
     for (const request of forgotten) {
       if (request.backgroundRequest) this.uncover(request);
       else this.end(request, { success: false, noAnswer: true });
     }
+    if (!this.queue.activeRequests.some(({ request }) => isBlocking(request))) this.queue.releaseRequestBlocking(true);
   }
 
   /**
@@ -219,16 +218,17 @@ function isOpen({ url, params }: ServerRequest): boolean {
   return OPEN_PATHS.includes(url) || (url === 'itemData' && params?.action === 'statistics');
 }
 
-function isPaused(): boolean {
-  return App.config.pausing && !device.isActiveInBackground();
+function isBlocking({ blockRequests, params }: ServerRequest): boolean {
+  return Boolean(blockRequests || params?.renewSessionId);
 }
 
 /**
- * A browser goes on in the background, also with what takes several requests: a log-in, or a form with pictures. Whoever
- * has looked at another app for a moment isn't told that nobody answers.
+ * During a pause a phone sends nothing. A browser goes on in the background, also with what takes several requests: a
+ * log-in, or a form with pictures. Whoever has looked at another app for a moment isn't told that nobody answers.
  */
-function goesOnInBackground({ backgroundRequest, emergency }: ServerRequest): boolean {
-  return !device.deviceReady && !backgroundRequest && !emergency;
+function maySend({ backgroundRequest, emergency }: ServerRequest): boolean {
+  const isPaused = App.config.pausing && !device.isActiveInBackground();
+  return !isPaused || (!device.deviceReady && !backgroundRequest && !emergency);
 }
 
 function getTarget({ wait }: ServerRequest): WaitOptions['target'] {

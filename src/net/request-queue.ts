@@ -22,7 +22,10 @@ export class RequestQueue {
   averageRequestDuration?: number;
   private blockFallBack?: DelayedTask;
 
-  constructor(private send: (request: ServerRequest) => unknown) {}
+  constructor(
+    private send: (request: ServerRequest) => unknown,
+    private maySend: (request: ServerRequest) => boolean,
+  ) {}
 
   /** Whether the second request has everything that the first one has. */
   compareRequests(first: ServerRequest, second: ServerRequest): boolean {
@@ -51,10 +54,13 @@ export class RequestQueue {
     return last;
   }
 
+  /** What may not be sent now goes on waiting. */
   processRequestQueue(): void {
     for (let waiting = this.requestQueue.length; waiting > 0 && !this.blockingRequests; waiting--) {
-      const request = this.requestQueue.shift();
-      if (request) this.send(request);
+      const request = this.requestQueue.find(this.maySend);
+      if (!request) return;
+      this.requestQueue.splice(this.requestQueue.indexOf(request), 1);
+      this.send(request);
     }
   }
 
@@ -98,10 +104,6 @@ export class RequestQueue {
     const waiting = this.requestQueue.filter(({ isEntry }) => isEntry);
     this.requestQueue = this.requestQueue.filter(({ isEntry }) => !isEntry);
     return [...waiting, ...this.forget(({ request }) => request.isEntry === true)];
-  }
-
-  stopBlockTimer(): void {
-    this.blockFallBack?.cancel();
   }
 
   /** Answers the seconds that the answer took. */
