@@ -65,7 +65,7 @@ test('a deletion is done when the booking is gone, though its answers were lost'
   expect(told).toEqual(['Delete booking', 'No answer', 'Delete booking']);
 });
 
-test('a booking whose answer was lost is never in its own way', () => {
+test('a booking whose answer was lost is never in its own way', async () => {
   const item = new Item({ itemCode: 5, name: 'Boat', userCode: ME, request_accepted: true });
   const saveBooking = vi.fn(({ callback }) => callback({ success: false, noAnswer: true }));
   registerFake('TreeStore', { ...lookup('TreeStore'), getItem: () => item });
@@ -77,6 +77,11 @@ test('a booking whose answer was lost is never in its own way', () => {
   form.onSaveAction();
   const ids = saveBooking.mock.calls.map(([{ serverParams }]) => serverParams.insertId);
   expect(ids).toEqual([expect.any(String), ids[0]]);
+  const showNewDateTimePicker = vi.fn();
+  registerFake('controllerCalendarForm', { showNewDateTimePicker });
+  form.el.querySelector<HTMLElement>('.calendarpickerfield')?.click();
+  await until(() => expect(showNewDateTimePicker).toHaveBeenCalledOnce());
+  expect(showNewDateTimePicker.mock.lastCall?.[0].config.ignoreConflicts, 'to make it longer').toBe(true);
 });
 
 test('what was changed can be taken back when the answer to the change was lost', async () => {

@@ -363,6 +363,8 @@ export class FormShare extends RecordForm {
         dateTime: { from: fromDate as Date, to: toDate as Date },
         minDate: startOfDay(today()),
         data: { store: item.shares.store, activeShareCode: shareCode },
+        // As in `checkConflicts`.
+        ignoreConflicts: this.isPerhapsSaved,
         title: { top: item.name, bottom: text(this.getTitle()) },
         onDoneCallback: (chosen) => this.onPeriodChosen(chosen),
       },
