@@ -60,7 +60,7 @@ const invitation: Record<LanguageCode, MailTexts> = {
   },
   2: {
     subject: '{0} teilt „{1}“ mit dir',
-    text: 'Hallo! {0} möchte „{1}“ auf Korvalta mit dir teilen: buchen, Kosten aufteilen und darüber reden. Melde dich mit dieser E-Mail-Adresse an, dann findest du dort die Einladung: {2}',
+    text: 'Hallo! {0} möchte „{1}“ auf Korvalta mit dir teilen: buchen, Kosten aufteilen und darüber reden. Registriere dich mit dieser E-Mail-Adresse, dann findest du dort die Einladung: {2}',
   },
   3: {
     subject: '{0} partage « {1} » avec toi',
