@@ -150,6 +150,9 @@ export class FloatingPanel extends Container {
     }
     const scroller = findScroller(target);
     const node = scroller?.getNodeInfo(target);
+    for (const event of ['scrollend', 'offsetboundaryupdate'] as const) {
+      if (scroller) this.listenTo(scroller, event, () => this.followTarget());
+    }
     if (!scroller || !node || node.isFullyOnScreenVisible) {
       this.later(0, () => this.showAt(target));
       return;
