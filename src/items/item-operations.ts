@@ -5,6 +5,7 @@ import { type Markup, markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
+import { writeOpenBalance } from '../components/open-balance.ts';
 import { closeWhenOutdated } from '../components/outdated-sums.ts';
 import { alert, takeAnswer } from '../core/alert.ts';
 import { App } from '../core/app.ts';
@@ -23,7 +24,6 @@ import type { FloatingPanel } from '../toolkit/floating-panel.ts';
 type Done = (success: boolean) => void;
 
 const RESET_TIMEOUT = 120_000;
-const HALF_A_CENT = 0.005;
 
 export interface BalanceOption {
   id: 'cost' | 'movement' | 'booking';
@@ -200,12 +200,8 @@ function adviseOwner(item: Item): Markup | undefined {
 /** Once he has left, nothing shows him any more what he owes or is owed. */
 function adviseMember(item: Item): Markup | undefined {
   const isMember = item.invitation_accepted && item.request_accepted && !sameCode(item.itemCode, SAMPLE_ITEM_CODE);
-  if (!isMember || !item.hasBalances()) return undefined;
-  const { users } = item.getCostsPerPersonAsObject().getNewest();
-  const balance = users[App.config.myUserCode as Code]?.balance ?? 0;
-  if (Math.abs(balance) < HALF_A_CENT) return undefined;
-  const written = writeAmount(balance, item.getConfig('valueCurrency'));
-  return textMarkup('items.delete.message.balance', [written]);
+  const balance = isMember && writeOpenBalance(item, App.config.myUserCode);
+  return balance ? textMarkup('items.delete.message.balance', [balance]) : undefined;
 }
 
 /** What it means for the user that the item goes, as texts of the question. */

@@ -1,5 +1,6 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
+import { writeOpenBalance } from '../components/open-balance.ts';
 import { isVisitor } from '../core/demo-guard.ts';
 import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
@@ -87,7 +88,9 @@ export class MemberActions {
   askToRemove(member: Member, screen: MembersScreen, onDeclined?: () => void): void {
     const title = text('item.user.removeUser.title', [member.name]);
     const remove = this.makeRemoval('delete', member, screen);
-    ask(title, text('item.user.removeUser.msg'), ['yes.delete', remove], ['no.thanks', onDeclined]);
+    const balance = writeOpenBalance(this.getItem(), member.userCode);
+    const advice = balance ? ` ${text('item.user.removeUser.balance', [member.name, balance])}` : '';
+    ask(title, text('item.user.removeUser.msg') + advice, ['yes.delete', remove], ['no.thanks', onDeclined]);
   }
 
   private askToBan(member: Member, screen: MembersScreen): void {
