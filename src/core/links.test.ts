@@ -20,6 +20,7 @@ const leaveFor = vi.fn((open: () => void) => open());
 
 beforeEach(() => {
   vi.stubGlobal('localStorage', new MemoryStorage());
+  vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('history', {
     replaceState: (_state: unknown, _title: string, url: string) => openPage(url),
   });
@@ -114,6 +115,15 @@ describe('a link in the address of the page', () => {
     expect(leaveFor).toHaveBeenCalledTimes(view ? 1 : 0);
     expect(addHistory).toHaveBeenCalledTimes(view === 'panelItem' ? 1 : 0);
     expect(UniversalLinks.getGlobalURL()).toBe(PAGE);
+  });
+
+  test('leaves the address for good, also that of a state to which the history goes back', () => {
+    setAppStatus(2);
+    start(`${PAGE}?i=ext9`);
+    UniversalLinks.onHomeActive();
+    openPage(`${PAGE}?i=ext9`);
+    window.dispatchEvent(new Event('popstate'));
+    expect(location.href).toBe(PAGE);
   });
 
   test('a log-in by address survives it, and is never in the log', () => {

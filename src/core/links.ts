@@ -19,6 +19,7 @@ const INVITATION = 'itemInvitation';
 export const UniversalLinks = {
   initialized: false,
   globalURL: undefined as string | undefined,
+  followedURL: undefined as string | undefined,
   homeIsActive: false,
 
   init(): void {
@@ -30,6 +31,7 @@ export const UniversalLinks = {
     UniversalLinks.globalURL = device.deviceReady ? buildSettings.publicWebAddress : location.href;
     try {
       if (device.deviceReady) device.addListener('universalLink', UniversalLinks.onUniversalLink);
+      else window.addEventListener('popstate', UniversalLinks.onPopState);
       UniversalLinks.initialized = true;
     } catch (error) {
       globalThis.alert(`Init universal links: ${error}`);
@@ -51,8 +53,16 @@ export const UniversalLinks = {
   setGlobalURL(link?: string): void {
     const url = link ?? (device.deviceReady ? buildSettings.publicWebAddress : getPageAddress());
     // In the place of the last one, to which the way back must not lead.
-    if (!device.deviceReady) history.replaceState(history.state, '', url);
+    if (!device.deviceReady) {
+      UniversalLinks.followedURL = UniversalLinks.globalURL;
+      history.replaceState(history.state, '', url);
+    }
     UniversalLinks.globalURL = url;
+  },
+
+  /** A state below still has the address of a link that is done with: a reload would follow it again. */
+  onPopState(): void {
+    if (UniversalLinks.followedURL === location.href) history.replaceState(history.state, '', getPageAddress());
   },
 
   /** The app was opened by a link. It is followed with the resume or the start that comes along. */
