@@ -67,6 +67,11 @@ test('offers free time from a full minute or day on, and only where the user can
   store.itemObject?.setConfig('isBooking24h', 1, true);
   store.updateData();
   expect(list(), 'an hour takes up its day').toEqual(['free 15 00:00-16 00:00', '16 08:00-16 09:00', 'free 17 00:00-']);
+  show(booking('14 08:00', '15 09:00'));
+  store.itemObject?.setConfig('isBooking24h', 1, true);
+  store.updateData();
+  expect(list(), 'also one that is over').toEqual(['free 16 00:00-']);
+  show(booking('16 08:00', '16 09:00'));
   store.itemObject?.setConfig('isLocked', 1, true);
   store.updateData();
   expect(list()).toEqual(['16 08:00-16 09:00']);

@@ -2,7 +2,7 @@ import { DAY, MINUTE, now } from '../base/clock.ts';
 import type { Code } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { lookup } from '../base/registry.ts';
-import { getWholeDays, isToday, isTomorrow, startOfDay, writeDayHeading } from '../core/dates.ts';
+import { getTomorrow, getWholeDays, isToday, isTomorrow, startOfDay, writeDayHeading } from '../core/dates.ts';
 import { writeDaysUntil } from '../core/lengths.ts';
 import { text } from '../core/texts.ts';
 import { ModelShares } from '../model/booking.ts';
@@ -46,7 +46,9 @@ export class CalendarStore extends PagedStore<ModelShares, Item> {
     const isBooking24h = this.itemObject?.isOn('isBooking24h') ?? false;
     const entries = this.collectEntries(this.bookingStore, time);
     // Free time is an offer: it begins with a full minute or today, and there is none while the user can't book.
-    const freeFrom = isBooking24h ? startOfDay(time) : new Date(Math.floor(now() / MINUTE) * MINUTE);
+    const freeFrom = isBooking24h
+      ? findFreeDay(this.bookingStore, time)
+      : new Date(Math.floor(now() / MINUTE) * MINUTE);
     const rows = this.itemObject?.mayBook() ? [...entries, ...this.createFreeRows(entries, freeFrom)] : entries;
     for (const { data } of rows) (data as CalendarRow).isBooking24h = isBooking24h;
     this.pageSize = rows.length;
@@ -107,6 +109,12 @@ export class CalendarStore extends PagedStore<ModelShares, Item> {
     const day = data.fromDate as Date;
     return markup`${writeDayHeading(day)} <small>${writeDistance(day)}</small>`;
   }
+}
+
+/** Today, unless it was booked by the hour and that is over. */
+function findFreeDay(store: ItemStoreBooking, time: Date): Date {
+  const { blocked } = store.checkAvailability(0, startOfDay(time), time);
+  return blocked.length > 0 ? getTomorrow(time) : startOfDay(time);
 }
 
 function createFreeRow(fromDate: Date, toDate?: Date): ModelShares {

@@ -157,3 +157,22 @@ test.each([
   await until(() => expect(parts.filter((part) => !isFree(part))).toEqual([]));
   await page.viewport(innerWidth, innerHeight);
 });
+
+test('of an item that is booked by whole days only those are offered that are free', async () => {
+  const booked = (shareCode: number, from: string, to: string): object => ({
+    shareCode,
+    userCode: 2,
+    fromDate: at(from),
+    toDate: at(to),
+  });
+  const data = [booked(1, '12T16:00', '12T20:00'), booked(2, '13T08:00', '13T09:00')];
+  const from = at('11T00:00');
+  open({ from, to: at('16T00:00') }, { hasTimePicker: false, data: { store: new ItemStoreBooking({ data }) } });
+  doneButton().click();
+  await until(() => expect(showConflicts).toHaveBeenCalledOnce());
+  const rows = showConflicts.mock.lastCall?.[0].data as unknown as { data: Period & { userCode: unknown } }[];
+  expect(rows.filter(({ data: row }) => row.userCode === '-1').map(({ data: row }) => write(row))).toEqual([
+    '11 00:00 - 12 00:00',
+    '14 00:00 - 16 00:00',
+  ]);
+});

@@ -304,8 +304,9 @@ export class CalendarTimePicker extends Sheet {
     const { data, ignoreConflicts } = this.viewConfig;
     if (!data || ignoreConflicts) return false;
     const { store, activeShareCode } = data;
-    const { blocked, free } = store.checkAvailability(0, fromDate, toDate, undefined, activeShareCode, true);
+    const { blocked, free: gaps } = store.checkAvailability(0, fromDate, toDate, undefined, activeShareCode, true);
     if (blocked.length === 0) return false;
+    const free = this.hasTime ? gaps : gaps.flatMap(cutToDays);
     const rows = [...blocked, ...free].sort(
       (first, second) => Number(first.data.fromDate) - Number(second.data.fromDate),
     );
@@ -374,6 +375,13 @@ export class CalendarTimePicker extends Sheet {
       ],
     };
   }
+}
+
+/** What was booked by the hour takes up its days. */
+function cutToDays(gap: ModelShares): ModelShares[] {
+  const fromDate = getTomorrow(getLastDay(gap.data.fromDate as Date));
+  const toDate = startOfDay(gap.data.toDate as Date);
+  return fromDate < toDate ? [gap.copy({ fromDate, toDate })] : [];
 }
 
 function toHour({ hour, amPM }: TimeOfDay): number {
