@@ -22,3 +22,22 @@ test('what happened while nobody was there is told in the order in which it did,
     .map(({ object }) => JSON.parse(object).bc[ann.userCode].b);
   expect(balances).toEqual([4, 9, 13]);
 });
+
+test('later times of a series aren’t in a balance of before', async () => {
+  const running = await startService();
+  const ann = await TestUser.signUp(running, 'Ann');
+  const ben = await TestUser.signUp(running, 'Ben');
+  const itemCode = await shareItem(ann, [ben], { valuePricePerHour: 2 });
+  const daily = { fromDate: hoursFromNow(1), toDate: hoursFromNow(3), interval: 11 };
+  await ben.ask('calendarData', booking('insert', itemCode, daily));
+  await ann.ask('itemCostsData', cost('insert', itemCode, { valuta: `${hoursFromNow(5)}:00`, value: 10, interval: 1 }));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${hoursFromNow(24 * 5)}Z`) });
+  await ben.ask('treeData');
+  const { db } = running.app.service;
+  const sql = 'SELECT object FROM messages WHERE channel = ? AND object LIKE \'%"bc"%\' ORDER BY chatCode';
+  const read = () =>
+    db.all<{ object: string }>(sql, String(itemCode)).map(({ object }) => JSON.parse(object).bc[ann.userCode].b);
+  expect(read()).toEqual([4, 9]);
+  await ann.ask('itemCostsData', cost('insert', itemCode, { value: 10 }));
+  expect(read()).toEqual([4, 9, 30]);
+});

@@ -1,3 +1,4 @@
+import { asOf } from '../../src/core/as-of.ts';
 import { type Database, seconds } from '../database.ts';
 import { closeFinishedBookings } from './booking-terms.ts';
 import { executeDueCosts } from './recurring-costs.ts';
@@ -9,8 +10,11 @@ import { executeDueCosts } from './recurring-costs.ts';
 export function catchUp(db: Database, run: (step: () => void) => void): void {
   for (let time = findDue(db, 0); time !== null; time = findDue(db, time)) {
     const until = time;
-    run(() => executeDueCosts(db, until));
-    run(() => closeFinishedBookings(db, until));
+    // Later times of a series aren't in these balances.
+    asOf(until * 1000, () => {
+      run(() => executeDueCosts(db, until));
+      run(() => closeFinishedBookings(db, until));
+    });
   }
 }
 

@@ -1,3 +1,4 @@
+import { now } from '../../src/core/as-of.ts';
 import type { WireCode as Code } from '../../src/core/protocol.ts';
 import type { BookedHours } from '../../src/model/booked-hours.ts';
 import { ItemStoreBooking } from '../../src/model/booking-store.ts';
@@ -140,7 +141,7 @@ export interface SumChanges {
  */
 export function watchSums(db: Database, itemCode: number): () => SumChanges {
   const known = db.results.get(itemCode) as KnownSums | undefined;
-  const before = known && known.until > Date.now() ? known.sums : sumsOf(new Settlement(db, itemCode));
+  const before = known && known.until > now() ? known.sums : sumsOf(new Settlement(db, itemCode));
   return () => {
     const settlement = new Settlement(db, itemCode);
     const after = sumsOf(settlement);
