@@ -162,6 +162,22 @@ test('a promotion that was deleted on another device after a lost answer is save
   expect(await list(mia)).toMatchObject([{ TITLE: 'Rowing' }]);
 });
 
+test('a title can be changed in a form whose picture another device has replaced', async () => {
+  const { mia } = await gather();
+  const draw = (background: string) => sharp({ create: { width: 8, height: 6, channels: 3, background } }).png();
+  const upload = async (colour: string) => {
+    const { temp_file: reference } = await mia.send('tempPicture', { id: 1 }, await draw(colour).toBuffer());
+    return { picture: [{ status: 'new', reference }] };
+  };
+  const first = await upload('red');
+  const { promoCode } = await save(mia, first);
+  const second = { promoCode, ...(await upload('blue')), changedFields: ['picture'] };
+  expect(await save(mia, second)).toMatchObject({ success: true });
+  const title = { promoCode, ...first, title: 'Rowing', changedFields: ['title'] };
+  expect(await save(mia, title)).toMatchObject({ success: true });
+  expect(await list(mia)).toMatchObject([{ TITLE: 'Rowing', REFERENCE: second.picture[0]!.reference }]);
+});
+
 test('a picture belongs to one promotion: nobody else takes it, and with it the right to delete it', async () => {
   const { mia, ben } = await gather();
   const picture = await sharp({ create: { width: 8, height: 6, channels: 3, background: 'red' } })

@@ -4,7 +4,15 @@ import type { User } from '../accounts.ts';
 import { findAddition, saveOnce } from '../additions.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
-import { isChanged, readChoice, readPosition, readText, readTitle, withStored } from '../items/input.ts';
+import {
+  isChanged,
+  readChangedFields,
+  readChoice,
+  readPosition,
+  readText,
+  readTitle,
+  withStored,
+} from '../items/input.ts';
 import type { Pictures } from '../pictures.ts';
 import { changeStatus, findPromotion, getPromotion, type Promotion, readLink } from './promotions.ts';
 
@@ -72,7 +80,7 @@ export async function savePromotion(
 ): Promise<{ promoCode: number; status: PromotionStatus }> {
   if (typeof data !== 'object' || !data) throw new Refused();
   const form = data as PromotionForm;
-  const reference = await keepPicture(pictures, form);
+  const reference = hasNewPicture(form) ? await keepPicture(pictures, form) : undefined;
   // A new one says all of itself, whatever its user has typed.
   const changedFields = Number(form.promoCode) === NEW ? undefined : form.changedFields;
   const said = { ...toFields(form), picture: form.picture, changedFields };
@@ -92,6 +100,11 @@ export async function savePromotion(
 function toCurrentId(db: Database, user: User, insertId?: string): string | undefined {
   const code = findAddition(db, user.userCode, insertId)?.codes[0];
   return code === undefined || findPromotion(db, code) ? insertId : toCurrentId(db, user, `${code} ${insertId}`);
+}
+
+/** A form that stays open sends each time the picture with which it has made the promotion. */
+function hasNewPicture(form: PromotionForm): boolean {
+  return Number(form.promoCode) === NEW || readChangedFields(form)?.includes('picture') !== false;
 }
 
 /** The name of a new picture, nothing when it is to go, and undefined when it stays. */
