@@ -44,6 +44,7 @@ function chooseDisplayPicture(db: Database, itemCode: number, wanted = 0): void 
 function tellOnce(db: Database, itemCode: number, userCode: number): void {
   const sql = 'SELECT fromUserCode, object FROM messages WHERE channel = ? ORDER BY chatCode DESC LIMIT 1';
   const newest = db.get<{ fromUserCode: number; object: string }>(sql, channelOf(itemCode, userCode, EVERYBODY));
-  if (newest?.object === 'itemPictures' && newest.fromUserCode === userCode) return;
+  // Of a new item nobody has heard yet.
+  if (!newest || (newest.object === 'itemPictures' && newest.fromUserCode === userCode)) return;
   postEvent(db, itemCode, userCode, 'itemPictures');
 }

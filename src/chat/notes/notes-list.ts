@@ -125,7 +125,7 @@ function drawRow({ title, info, userCode, createTime, chats }: NoteData): Markup
       <div class="ux-standard-list-line"><div class="ux-standard-list-title">${title}</div>
         <div class="ux-standard-list-time">${time && getSimpleTime(time)}</div></div>
       <div class="ux-standard-list-line"><div class="ux-standard-list-text">${
-        writer && !isOwn && markup`<b>${writeHeading(writer.name)}</b> `
+        writer && !isOwn && markup`<b>${writeHeading(writer.name || text('somebody'))}</b> `
       }${said}</div></div>
     </div><div class="option_narrow"></div></div>`;
 }
