@@ -10,8 +10,17 @@ const DONE = { success: true };
 const SOON = { timeout: 20_000 };
 
 test('who leaves his answers unread gets no further ones, and nobody else waits', async () => {
-  let written = 0;
-  const tree = userPath('tree', (): Answer => ({ success: written++ >= 0, object: 'x'.repeat(10_000_000) }));
+  let begun = 0;
+  let letGo = (): void => {};
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  const tree = userPath('tree', async (): Promise<Answer> => {
+    // Only what is too long for the way stays unread.
+    if (begun++ === 0) return { ...DONE, object: 'x'.repeat(10_000_000) };
+    await held;
+    return DONE;
+  });
   const running = await startService({}, [tree]);
   const mia = await TestUser.signUp(running, 'Mia');
   const ben = await TestUser.signUp(running, 'Ben');
@@ -21,16 +30,18 @@ test('who leaves his answers unread gets no further ones, and nobody else waits'
     const asked = request(`${running.address}/app/1.8/tree`, { method: 'POST', headers, agent: false });
     return asked.on('response', (answer) => answer.pause()).on('error', () => {});
   };
-  const requests = Array.from({ length: 30 }, ask);
-  onTestFinished(() => requests.forEach((asked) => void asked.destroy()));
-  for (const asked of requests) asked.end();
-  await vi.waitFor(() => expect(written).toBe(20), SOON);
-  expect(await ben.send('tree')).toMatchObject(DONE);
-  expect(written).toBe(21);
-  for (const asked of requests.slice(0, 20)) asked.destroy();
-  await vi.waitFor(() => expect(written).toBe(31), SOON);
-  for (const asked of requests) asked.destroy();
-  expect(await mia.send('tree')).toMatchObject(DONE);
+  const unread = ask().end();
+  await vi.waitFor(() => expect(begun).toBe(1), SOON);
+  const requests = Array.from({ length: 29 }, () => ask().end());
+  onTestFinished(() => [unread, ...requests].forEach((asked) => void asked.destroy()));
+  await vi.waitFor(() => expect(begun).toBe(20), SOON);
+  const answer = ben.send('tree');
+  await vi.waitFor(() => expect(begun).toBe(21), SOON);
+  unread.destroy();
+  await vi.waitFor(() => expect(begun).toBe(22), SOON);
+  letGo();
+  expect(await answer).toMatchObject(DONE);
+  await vi.waitFor(() => expect(begun).toBe(31), SOON);
 });
 
 test('who sends much work at once leaves the others time for what takes many turns', async () => {

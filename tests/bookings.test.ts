@@ -16,11 +16,15 @@ async function closeLaterHints(page: Page): Promise<void> {
   await closeHint(page, 'Shortcuts');
 }
 
+/** The next full hour is the same one for everybody, and far enough away. */
+const HALF_PAST = new Date().setMinutes(30, 0, 0);
+const prepare = (page: Page): Promise<void> => page.clock.install({ time: HALF_PAST });
+
 const row = (page: Page, hasText: string) => page.locator('#panelShare .x-list-item', { hasText });
 
 test.each(['phone', 'tablet'] as const)('a booking is made, seen by others, changed and deleted (%s)', async (size) => {
   const service = await Service.start();
-  const mia = await openBrowser(service, size);
+  const mia = await openBrowser(service, size, { prepare });
   await openBookings(mia, 'mia@example.org');
   await mia.locator('#panelShare').getByRole('button', { name: 'New booking' }).click();
   await mia.getByRole('button', { name: '+10' }).click();
@@ -30,7 +34,7 @@ test.each(['phone', 'tablet'] as const)('a booking is made, seen by others, chan
   await mia.getByRole('button', { name: 'Create' }).click();
   await row(mia, 'Picking up a bed').waitFor();
 
-  const anna = await openBrowser(service);
+  const anna = await openBrowser(service, 'phone', { prepare });
   await openBookings(anna, 'anna@example.org');
   await row(anna, 'Picking up a bed').click();
   await anna.getByText('Only Mia Sommer can change this entry.').waitFor();
@@ -53,7 +57,7 @@ test.each(['phone', 'tablet'] as const)('a booking is made, seen by others, chan
   await row(mia, 'Picking up a sofa').click();
 
   // What is deleted on another device can't be saved any more on this one.
-  const other = await openBrowser(service);
+  const other = await openBrowser(service, 'phone', { prepare });
   await openBookings(other, 'mia@example.org', closeLaterHints);
   await row(other, 'Picking up a sofa').click();
   await other.getByPlaceholder('Note').fill('Too late');

@@ -19,8 +19,9 @@ const receive = ({ url, params, callbackFunction }: ServerRequest): void => {
 };
 const save = (item: Item, files?: SaveRequest['files']): Promise<SavedItem | undefined> =>
   new Promise((resolve) => {
+    // Where nothing was saved, the button can be tapped again.
+    setLoading.mockImplementation(() => setTimeout(resolve));
     saveItem({ view: view as unknown as ItemFormPage, item, files }, resolve);
-    setTimeout(resolve, 50);
   });
 
 beforeEach(() => {

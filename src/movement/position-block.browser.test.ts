@@ -45,10 +45,10 @@ test.each([
   ['who may only look', { hasLocationUserChange: 0 }, 1, false],
   ['of a locked item', { isLocked: 1 }, 0, false],
 ])('opens the map for those %s', async (_who, settings, times, picks) => {
-  const { el } = show(settings);
+  const { el, getItem } = show(settings);
   el.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(client.shown).toHaveLength(times);
+  await until(() => expect(getItem().changeable).toHaveBeenCalled());
+  await until(() => expect(client.shown).toHaveLength(times));
   if (times) expect(client.shown[0]?.viewConfig.callback !== undefined).toBe(picks);
 });
 
