@@ -4,6 +4,7 @@ import type { BookedHours } from '../../src/model/booked-hours.ts';
 import { ItemStoreBooking } from '../../src/model/booking-store.ts';
 import { COST_BALANCE_RECORD } from '../../src/model/cost.ts';
 import type { CostPeriods } from '../../src/model/cost-periods.ts';
+import { explainCost, shareByUsage } from '../../src/model/cost-split.ts';
 import { ItemStoreCost } from '../../src/model/cost-store.ts';
 import { type CostsPerPerson, listAllCosts, sumCostsPerPerson } from '../../src/model/item-costs.ts';
 import { ItemUser } from '../../src/model/item-user.ts';
@@ -32,7 +33,6 @@ export class Settlement {
     this.movements.updateData(readMovements(db, itemCode));
     this.shares.updateData(readBookings(db, itemCode));
     this.costs.store.updateData(readCosts(db, itemCode));
-    this.costs.store.updateCostExplainPath();
   }
 
   getUser(userCode?: Code): ItemUser | undefined {
@@ -76,7 +76,22 @@ export class Settlement {
   }
 
   getCostsPerPersonAsObject(): CostsPerPerson {
+    this.costs.store.updateCostExplainPath();
     return sumCostsPerPerson(this);
+  }
+
+  /** What the others owe each in the newest period: the same balances, without all that only clients show. */
+  getBalances(): Sums {
+    const share = shareByUsage(this);
+    const balances: Sums = new Map();
+    for (const { data } of this.getAllCosts().getNewest().costs) {
+      // Trips and bookings explain theirs themselves.
+      const { split } = data.splitExplaination ?? explainCost(data, share);
+      for (const userCode in split) {
+        balances.set(userCode, (balances.get(userCode) ?? 0) + split[userCode]!.balanceChange);
+      }
+    }
+    return balances;
   }
 }
 
@@ -164,11 +179,10 @@ interface KnownSums {
 }
 
 function sumsOf(settlement: Settlement): ItemSums {
-  const { users: balances } = settlement.getCostsPerPersonAsObject().getNewest();
   const { users: hours } = settlement.getBookingsPerPersonAsObject().getNewest();
   const { users: distances } = settlement.getMovementPerPersonAsObject().getNewest();
   return {
-    balance: toSums(balances, ({ balance }) => balance),
+    balance: settlement.getBalances(),
     hours: toSums(hours, ({ total }) => total),
     distance: toSums(distances, ({ total }) => total),
   };
