@@ -1,5 +1,5 @@
 import { GROUP_EXPENSE } from '../../src/model/cost-split.ts';
-import { type CardStatus, costCard, type SplitUsage } from '../chat/cards.ts';
+import { ADDED, type CardStatus, costCard, type SplitUsage } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
 import type { Database } from '../database.ts';
 import { noteChange } from './item.ts';
@@ -42,6 +42,21 @@ export function reportCost(db: Database, change: CostChange, write: () => number
     const card = costCard({ status, balance, forUser }, cost.costsCode, cost, former, usageOf(settlement, cost));
     postEvent(db, itemCode, userCode, card, createTime);
     return cost.costsCode;
+  });
+}
+
+/** Adds costs that come about together, settled at once. Each is news of its own. `write` answers their codes. */
+export function reportNewCosts(db: Database, itemCode: number, write: () => number[]): void {
+  db.change((rev) => {
+    const changes = watchSums(db, itemCode);
+    const codes = write();
+    noteChange(db, itemCode, rev, 'costs');
+    const { settlement, balancesAfter } = changes();
+    for (const [index, balance] of balancesAfter(codes).entries()) {
+      const cost = getCost(db, codes[index]!)!;
+      const card = costCard({ status: ADDED, balance }, cost.costsCode, cost, undefined, usageOf(settlement, cost));
+      postEvent(db, itemCode, cost.userCode, card, cost.createTime);
+    }
   });
 }
 

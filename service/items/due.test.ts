@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { startService, TestUser } from '../testing/client.ts';
+import { type Running, startService, TestUser } from '../testing/client.ts';
 import { booking, cost, hoursFromNow, shareItem } from '../testing/items.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -15,12 +15,7 @@ test('what happened while nobody was there is told in the order in which it did,
   await ben.ask('calendarData', booking('insert', itemCode, { fromDate: hoursFromNow(7), toDate: hoursFromNow(9) }));
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${hoursFromNow(11)}Z`) });
   await ben.ask('treeData');
-  const { db } = running.app.service;
-  const sql = 'SELECT object FROM messages WHERE channel = ? AND object LIKE \'%"bc"%\' ORDER BY chatCode';
-  const balances = db
-    .all<{ object: string }>(sql, String(itemCode))
-    .map(({ object }) => JSON.parse(object).bc[ann.userCode].b);
-  expect(balances).toEqual([4, 9, 13]);
+  expect(readBalances(running, itemCode, ann)).toEqual([4, 9, 13]);
 });
 
 test('later times of a series aren’t in a balance of before', async () => {
@@ -33,11 +28,28 @@ test('later times of a series aren’t in a balance of before', async () => {
   await ann.ask('itemCostsData', cost('insert', itemCode, { valuta: `${hoursFromNow(5)}:00`, value: 10, interval: 1 }));
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${hoursFromNow(24 * 5)}Z`) });
   await ben.ask('treeData');
-  const { db } = running.app.service;
-  const sql = 'SELECT object FROM messages WHERE channel = ? AND object LIKE \'%"bc"%\' ORDER BY chatCode';
-  const read = () =>
-    db.all<{ object: string }>(sql, String(itemCode)).map(({ object }) => JSON.parse(object).bc[ann.userCode].b);
-  expect(read()).toEqual([4, 9]);
+  expect(readBalances(running, itemCode, ann)).toEqual([4, 9]);
   await ann.ask('itemCostsData', cost('insert', itemCode, { value: 10 }));
-  expect(read()).toEqual([4, 9, 30]);
+  expect(readBalances(running, itemCode, ann)).toEqual([4, 9, 30]);
 });
+
+test('expenses that fall due together are news one by one, each with the balances of its own', async () => {
+  const running = await startService();
+  const ann = await TestUser.signUp(running, 'Ann');
+  const ben = await TestUser.signUp(running, 'Ben');
+  const itemCode = await shareItem(ann, [ben]);
+  const monthly = { valuta: `${hoursFromNow(1)}:00`, interval: 1 };
+  await ann.ask('itemCostsData', cost('insert', itemCode, { ...monthly, value: 10 }));
+  await ben.ask('itemCostsData', cost('insert', itemCode, { ...monthly, value: 4 }));
+  await ann.ask('itemCostsData', cost('insert', itemCode, { ...monthly, value: 30 }));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${hoursFromNow(2)}Z`) });
+  await ben.ask('treeData');
+  expect(readBalances(running, itemCode, ann)).toEqual([5, 3, 18]);
+});
+
+/** What somebody was owed after each of the events that have changed it. */
+function readBalances({ app }: Running, itemCode: number, { userCode }: TestUser): number[] {
+  const sql = 'SELECT object FROM messages WHERE channel = ? AND object LIKE \'%"bc"%\' ORDER BY chatCode';
+  const cards = app.service.db.all<{ object: string }>(sql, String(itemCode));
+  return cards.map(({ object }) => JSON.parse(object).bc[userCode].b);
+}

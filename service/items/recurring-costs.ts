@@ -3,7 +3,7 @@ import { GROUP_EXPENSE } from '../../src/model/cost-split.ts';
 import { clockOf } from '../../src/model/wall-clock.ts';
 import { ADDED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
-import { getCost, insertCost, reportCost } from './cost-records.ts';
+import { getCost, insertCost, reportCost, reportNewCosts } from './cost-records.ts';
 import { getItem, noteChange, presentOf, settingsOf } from './item.ts';
 import type { RecurringCostRow, SingleCostRow } from './lists.ts';
 
@@ -25,33 +25,33 @@ export function dateAfter({ firstValuta, interval, timezone }: Recurrence, steps
 
 /** Brings about every cost that has fallen due until a time, also while nobody was there. Each is news of its day. */
 export function executeDueCosts(db: Database, until: number): void {
-  const sql = 'SELECT * FROM costIntervals WHERE valuta <= ? ORDER BY valuta LIMIT 1';
-  for (let due = findDue(); due; due = findDue()) executeCost(db, due);
-
-  function findDue(): RecurringCostRow | undefined {
-    return db.get<RecurringCostRow>(sql, until);
-  }
+  const sql = `SELECT * FROM costIntervals WHERE (itemCode, valuta) =
+    (SELECT itemCode, valuta FROM costIntervals WHERE valuta <= ? ORDER BY valuta LIMIT 1) ORDER BY costsIntervalCode`;
+  const findDue = (): RecurringCostRow[] => db.all<RecurringCostRow>(sql, until);
+  for (let due = findDue(); due.length > 0; due = findDue()) executeCosts(db, due);
 }
 
-function executeCost(db: Database, cost: RecurringCostRow): void {
-  const { itemCode, userCode, valuta, modifyTime } = cost;
+/** Those of an item that fall due together are settled at once. */
+function executeCosts(db: Database, due: readonly RecurringCostRow[]): void {
+  const { itemCode } = due[0]!;
   if (!settingsOf(getItem(db, itemCode)!).hasCosts) {
-    skipCost(db, cost);
+    skipCosts(db, due);
     return;
   }
-  // What was due before the cost was entered is news of that moment.
-  const time = Math.max(valuta, modifyTime);
-  reportCost(db, { itemCode, userCode, status: ADDED, createTime: time }, () => {
-    moveOn(db, cost);
-    return insertSingleCost(db, cost, time);
-  });
+  reportNewCosts(db, itemCode, () =>
+    due.map((cost) => {
+      moveOn(db, cost);
+      // What was due before the cost was entered is news of that moment.
+      return insertSingleCost(db, cost, Math.max(cost.valuta, cost.modifyTime));
+    }),
+  );
 }
 
 /** While an item has no expenses, nobody could see what comes about, nor end it. */
-function skipCost(db: Database, cost: RecurringCostRow): void {
+function skipCosts(db: Database, due: readonly RecurringCostRow[]): void {
   db.change((rev) => {
-    moveOn(db, cost);
-    noteChange(db, cost.itemCode, rev, 'costs');
+    for (const cost of due) moveOn(db, cost);
+    noteChange(db, due[0]!.itemCode, rev, 'costs');
   });
 }
 

@@ -2,7 +2,7 @@ import { now } from '../../src/core/as-of.ts';
 import type { WireCode as Code } from '../../src/core/protocol.ts';
 import type { BookedHours } from '../../src/model/booked-hours.ts';
 import { ItemStoreBooking } from '../../src/model/booking-store.ts';
-import { COST_BALANCE_RECORD } from '../../src/model/cost.ts';
+import { COST_BALANCE_RECORD, type CostsDetailsModel } from '../../src/model/cost.ts';
 import type { CostPeriods } from '../../src/model/cost-periods.ts';
 import { explainCost, shareByUsage } from '../../src/model/cost-split.ts';
 import { ItemStoreCost } from '../../src/model/cost-store.ts';
@@ -20,6 +20,7 @@ export class Settlement {
   readonly costs: { store: ItemStoreCost };
   private readonly shares = new ItemStoreBooking({ itemObject: this });
   private readonly movements = new ItemStoreMovement({ itemObject: this });
+  private readonly share = shareByUsage(this);
   private hours?: BookedHours;
   private distances?: LoggedMovement;
 
@@ -82,16 +83,30 @@ export class Settlement {
 
   /** What the others owe each in the newest period: the same balances, without all that only clients show. */
   getBalances(): Sums {
-    const share = shareByUsage(this);
     const balances: Sums = new Map();
-    for (const { data } of this.getAllCosts().getNewest().costs) {
-      // Trips and bookings explain theirs themselves.
-      const { split } = data.splitExplaination ?? explainCost(data, share);
-      for (const userCode in split) {
-        balances.set(userCode, (balances.get(userCode) ?? 0) + split[userCode]!.balanceChange);
-      }
-    }
+    for (const cost of this.getAllCosts().getNewest().costs) this.addCost(balances, cost);
     return balances;
+  }
+
+  /** How costs that are new have changed the balances, one after the other. */
+  followCosts(costCodes: readonly number[], before: Sums): SumChange[] {
+    const { costs } = this.getAllCosts().getNewest();
+    const byCode = new Map(costs.map((cost) => [cost.data.costsCode, cost]));
+    const balances = new Map(before);
+    return costCodes.map((costsCode) => {
+      const last = new Map(balances);
+      const cost = byCode.get(costsCode);
+      if (cost) this.addCost(balances, cost);
+      return compareSums(last, balances);
+    });
+  }
+
+  private addCost(balances: Sums, { data }: CostsDetailsModel): void {
+    // Trips and bookings explain theirs themselves.
+    const { split } = data.splitExplaination ?? explainCost(data, this.share);
+    for (const userCode in split) {
+      balances.set(userCode, (balances.get(userCode) ?? 0) + split[userCode]!.balanceChange);
+    }
   }
 }
 
@@ -123,8 +138,8 @@ function readBookings(db: Database, itemCode: number): object[] {
 }
 
 function readCosts(db: Database, itemCode: number): object[] {
-  const sql = `SELECT costType, userCode, split, value, valuta, savings, movements, bookings, modifyTime FROM costs
-    WHERE itemCode = ? ORDER BY rev, costsCode`;
+  const sql = `SELECT costsCode, costType, userCode, split, value, valuta, savings, movements, bookings, modifyTime
+    FROM costs WHERE itemCode = ? ORDER BY rev, costsCode`;
   const rows = db.all<ModelRow>(sql, itemCode);
   for (const row of rows) readCodes(row, 'split');
   return rows;
@@ -145,6 +160,8 @@ export interface SumChanges {
   settlement: Settlement;
   /** What the others owe each, in the item's currency. */
   balance: SumChange;
+  /** The same for each of some new costs, one after the other. */
+  balancesAfter: (costCodes: readonly number[]) => SumChange[];
   /** Booked hours. */
   hours: SumChange;
   distance: SumChange;
@@ -164,6 +181,7 @@ export function watchSums(db: Database, itemCode: number): () => SumChanges {
     return {
       settlement,
       balance: compareSums(before.balance, after.balance),
+      balancesAfter: (costCodes) => settlement.followCosts(costCodes, before.balance),
       hours: compareSums(before.hours, after.hours),
       distance: compareSums(before.distance, after.distance),
     };
