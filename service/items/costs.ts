@@ -16,6 +16,9 @@ import { dateAfter, executeAtOnce, insertSingleCost, shareAmongPresent, sumUp } 
 /** How often a recurring cost may be due already when it's entered. */
 const MOST_DUE = 120;
 
+/** How many recurring costs somebody may have: when all fall due together, everybody waits for them. */
+const MOST_RECURRING = 500;
+
 /** Which record is meant: a cost, or one that recurs. */
 export interface CostCode {
   costsCode?: number;
@@ -60,6 +63,8 @@ function addRecurringCost(
   pictures: KeptPictures,
 ): CostCode {
   refuseLongPast({ ...cost, firstValuta: cost.valuta }, 0);
+  const sql = 'SELECT count(*) AS count FROM costIntervals WHERE userCode = ?';
+  if (db.get<{ count: number }>(sql, cost.userCode)!.count >= MOST_RECURRING) throw new Refused();
   return db.change((rev) => {
     const times = { createTime: seconds(), modifyTime: seconds() };
     const row = { ...cost, firstValuta: cost.valuta, steps: 0, ...times, rev };
