@@ -79,16 +79,25 @@ function explainPayment({ userCode, value, split: [receiver] }: SharedCost): Spl
 function explainExpense({ userCode, value, savings, split: members }: SharedCost, shares: number[]): SplitExplanation {
   const split = makeCodeMap<MemberExplanation>();
   const payer = String(userCode);
-  members.forEach((member, index) => {
-    const percentage = shares[index] as number;
+  const explain = (percentage: number, isPayer: boolean): MemberExplanation => {
     const part = toMillionths(value * percentage);
-    split[member] = {
+    return {
       percentage,
       splittedValue: part,
       realCosts: part,
-      balanceChange: String(member) === payer ? value - part : negative(part),
+      balanceChange: isPayer ? value - part : negative(part),
       savings: savings ? value - part : 0,
     };
+  };
+  // In a large group, equal shares are the rule: they have one explanation in common.
+  let other: MemberExplanation | undefined;
+  members.forEach((member, index) => {
+    const percentage = shares[index] as number;
+    if (String(member) === payer) split[member] = explain(percentage, true);
+    else {
+      if (other?.percentage !== percentage) other = explain(percentage, false);
+      split[member] = other;
+    }
   });
   const me = myKey();
   const mine = split[me];
