@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { lookup } from '../base/registry.ts';
 import { flyTo } from '../base/testing/fly-to.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
@@ -129,6 +129,9 @@ describe('while the form is open', () => {
   const SETTINGS = { hasBookings: 1, hasPricePer: 1, valuePricePerHour: 10 };
   let items: Item[];
   let form: FormShare;
+
+  beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 2, 1), toFake: ['Date'] }));
+  afterEach(() => void vi.useRealTimers());
 
   function open(settings: Record<string, number>[], known: object = {}): void {
     items = settings.map((own, index) => {
