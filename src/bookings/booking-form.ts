@@ -95,7 +95,7 @@ export class FormShare extends RecordForm {
   }
 
   protected findStored(): unknown {
-    return this.getItem().shares.store.getBooking(this.opened.data.shareCode);
+    return this.getItem().getBooking(this.opened.data.shareCode);
   }
 
   /** One time is booked for several items. */

@@ -2,15 +2,15 @@ import './next-events.css';
 import { now } from '../base/clock.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
-import { dispatch, lookup } from '../base/registry.ts';
+import { lookup } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
 import { registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
 import { drawItemPicture } from '../components/member-row.ts';
+import { sendEntry } from '../components/send-entry.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getLastDay } from '../core/dates.ts';
-import { tellFailure } from '../core/failures.ts';
 import { writeLength } from '../core/lengths.ts';
 import { ONLY_THIS } from '../core/protocol.ts';
 import { text, writeLabel } from '../core/texts.ts';
@@ -113,15 +113,14 @@ export class ViewNextEvents extends Panel {
     }
     // The row stands for one time of a series, so the others stay.
     const internalMode = booking.isInterval() ? ONLY_THIS : undefined;
+    const params = { itemCode: item.itemCode, activeShare: booking.copy(), mode: 'delete', internalMode } as const;
     const remove = (): void =>
-      dispatch({
-        controller: 'controllerCalendarForm',
-        action: 'saveBooking',
-        params: { itemCode: item.itemCode, activeShare: booking.copy(), mode: 'delete', internalMode },
-        callback: (answer) => {
-          if (!answer.success) tellFailure(answer, { tryAgain: text('item.shares.save.failed.msg') });
-          refresh(answer.success);
-        },
+      sendEntry({
+        send: (callback) => lookup('controllerCalendarForm').saveBooking({ params, callback }),
+        isDeletion: true,
+        isGone: () => !item.getBooking(booking.data.shareCode),
+        tryAgain: 'item.shares.save.failed.msg',
+        onEnd: refresh,
       });
     const fn = (answer: 'yes' | 'no'): unknown => answer === 'yes' && remove();
     alert({
