@@ -19,10 +19,12 @@ type RecordEntry<A extends ClientAnswer> = Pick<FormEntry<A>, 'send'> & Partial<
 /** The base of the forms for an item's records. What belongs to somebody else can only be read. */
 export abstract class RecordForm extends ItemScreen {
   override scroll = 'vertical' as const;
-  declare viewConfig: ItemScreen['viewConfig'] & { disabled?: boolean };
+  declare viewConfig: ItemScreen['viewConfig'] & {
+    disabled?: boolean;
+    /** What a change has been sent with. The service may have it, even if its answer never came. */
+    sentFields?: readonly string[];
+  };
   protected saveButton!: Button;
-  /** What a change has been sent with. The service may have it, even if its answer never came. */
-  private readonly sentFields = new Set<string>();
   protected readonly failure: FailureTexts = {};
 
   /** The service doesn't have the record yet. */
@@ -55,7 +57,7 @@ export abstract class RecordForm extends ItemScreen {
 
   /** Whether there is nothing to save. Then the user is told so. */
   protected isUnchanged(): boolean {
-    if (this.isNew || this.hasUnsavedValues() || this.sentFields.size > 0) return false;
+    if (this.isNew || this.hasUnsavedValues() || this.viewConfig.sentFields?.length) return false;
     alert({
       title: text('item.costs.form.costs.noChanges.title'),
       msg: text('item.costs.form.costs.noChanges.text'),
@@ -66,8 +68,8 @@ export abstract class RecordForm extends ItemScreen {
   /** The names of what the service is to take of a changed record: another device may have changed the rest. */
   protected listChanges(differences: readonly string[]): string[] | undefined {
     if (this.isNew) return undefined;
-    for (const name of differences) this.sentFields.add(name);
-    return [...this.sentFields];
+    this.viewConfig.sentFields = [...new Set([...(this.viewConfig.sentFields ?? []), ...differences])];
+    return [...this.viewConfig.sentFields];
   }
 
   protected askToDelete(question: { title: string; msg: string }, remove: () => void): void {

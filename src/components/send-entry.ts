@@ -68,9 +68,9 @@ export function sendForm<A extends ClientAnswer>(
 ): void {
   form.showSaving(true, button);
   const onEnd = (isDone: boolean, answer: A): void => {
-    form.isPerhapsSaved ||= !isAnswered(answer);
+    if (!isAnswered(answer)) form.viewConfig.isPerhapsSaved = true;
     // A form may stay open: what is changed from now on is another change.
-    if (isDone) form.viewConfig.insertId = undefined;
+    if (isDone) Object.assign(form.viewConfig, { insertId: undefined, isPerhapsSaved: false });
     if (!form.isDestroyed) form.showSaving(false, button);
     // Who has left it is somewhere else, unless a promotion has come in its place: what follows is still to be done.
     if (form.isLeft && !answer.adObject) return;

@@ -303,9 +303,9 @@ export class ViewItemMovementForm extends RecordForm {
       ...movement.getDifferences(this.opened),
       ...(reading === undefined ? [] : ['reading']),
     ]);
+    const data = movement.copy();
     this.sendRecord({
-      send: (callback) =>
-        lookup('controllerMovement').save({ data: movement, reading, insertId, changedFields, callback }),
+      send: (callback) => lookup('controllerMovement').save({ data, reading, insertId, changedFields, callback }),
       onFailed: () => this.followItem(),
     });
     return true;

@@ -24,13 +24,16 @@ export class Panel extends PanelLifecycle {
 
   /** What was sent from here, for whoever leaves before the answer comes. */
   sentEntry?: SentEntry;
-  /** An answer never came. What the news tell since may come from this very form. */
-  isPerhapsSaved = false;
 
   /** What is sent again under the same one isn't carried out twice. The way back to the form keeps it. */
   get insertId(): string {
     this.viewConfig.insertId ??= createInsertId();
     return this.viewConfig.insertId;
+  }
+
+  /** An answer never came. What the news tell since may come from this very form. */
+  get isPerhapsSaved(): boolean {
+    return this.viewConfig.isPerhapsSaved === true;
   }
 
   /** Until the answer comes, the form can't be used, and the button that was tapped turns. */
