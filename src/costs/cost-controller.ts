@@ -7,7 +7,7 @@ import { checkDemo } from '../core/demo-guard.ts';
 import type { SendingForm } from '../core/returned-text.ts';
 import type { CostData, CostsDetailsModel } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
-import type { ClientAnswer } from '../net/request.ts';
+import { type ClientAnswer, NOT_SENT } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 import { toDeleteRequest, toSaveRequest } from './cost-request.ts';
 import { sendOrKeep } from './kept-costs.ts';
@@ -53,19 +53,19 @@ class CostController {
   /** Pictures that are still on their way arrive first. */
   save({ data, changedFields, opened, view, callback }: SaveOptions): void {
     if (checkDemo()) {
-      callback(TOLD);
+      callback(NOT_SENT);
       return;
     }
     view.uploads.waitForPictureUpload({
       callback: (changes) => sendOrKeep(toSaveRequest(data, changes, changedFields, opened), data.data, callback),
-      onFailure: () => callback(TOLD),
+      onFailure: callback,
       form: view,
     });
   }
 
   /** Deletes the entry as it was when the form was opened. */
   remove({ data, callback }: Pick<SaveOptions, 'data' | 'callback'>): void {
-    if (checkDemo()) callback(TOLD);
+    if (checkDemo()) callback(NOT_SENT);
     else sendOrKeep(toDeleteRequest(data), data.data, callback);
   }
 
@@ -73,7 +73,5 @@ class CostController {
     showPayOff(itemCode);
   }
 }
-
-const TOLD: ClientAnswer = { success: false, isTold: true };
 
 register('controllerCosts', new CostController());

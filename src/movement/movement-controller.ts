@@ -8,7 +8,7 @@ import { checkDemo } from '../core/demo-guard.ts';
 import { watchScreen } from '../core/watch-screen.ts';
 import type { Item } from '../model/item.ts';
 import type { MovementData, MovementDetailsModel } from '../model/movement.ts';
-import type { ClientAnswer, Params } from '../net/request.ts';
+import { type ClientAnswer, NOT_SENT, type Params } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
 
 declare module '../base/registry.ts' {
@@ -56,7 +56,7 @@ class MovementController {
 
   save({ data, reading, insertId, changedFields, callback }: SaveOptions): void {
     if (checkDemo()) {
-      callback({ success: false, isTold: true });
+      callback(NOT_SENT);
       return;
     }
     const { distance, costsPer, splitReceiver, split, itemCode, info, movementCode } = data.data;

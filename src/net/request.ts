@@ -21,6 +21,9 @@ export type Wait = string | boolean | WaitOptions;
 /** What the client adds to an answer. `noAnswer`: the service was not reached, or said nothing in time. */
 export interface ClientAnswer extends Answer, Failure {}
 
+/** Of what can't be sent at all, once the user has read why. */
+export const NOT_SENT: Readonly<ClientAnswer> = { success: false, isTold: true };
+
 /** Whether the service itself has said something, and not nobody or a gateway in its place. */
 export function isAnswered({ noAnswer, responseInvalid }: ClientAnswer): boolean {
   return !noAnswer && !responseInvalid;

@@ -3,7 +3,7 @@ import { openView } from '../base/views.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';
 import type { GroupField, UserGroupModel } from '../model/user-group.ts';
-import type { ClientAnswer } from '../net/request.ts';
+import { type ClientAnswer, NOT_SENT } from '../net/request.ts';
 
 declare module '../base/registry.ts' {
   interface Controllers {
@@ -32,7 +32,7 @@ const controllerUserGroups = {
   save({ data: group, changedFields, insertId, callback }: SaveOptions): void {
     // Groups belong to no item.
     if (checkDemo(false, 0)) {
-      callback({ success: false, isTold: true });
+      callback(NOT_SENT);
       return;
     }
     const { userGroupCode, name, description, isPublic, admin } = group.data;

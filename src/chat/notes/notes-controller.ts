@@ -13,7 +13,7 @@ import { text } from '../../core/texts.ts';
 import type { ImageClass } from '../../model/image.ts';
 import type { Item } from '../../model/item.ts';
 import type { NoteDetailsModel } from '../../model/note.ts';
-import type { ClientAnswer } from '../../net/request.ts';
+import { type ClientAnswer, NOT_SENT } from '../../net/request.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
 import { type Board, findBoard } from '../conversation.ts';
 
@@ -53,7 +53,7 @@ class NotesController {
   save({ data: note, changedFields, view, callback }: SaveOptions): void {
     const { itemCode, title, info, sticky, noteCode } = note.data;
     if (checkDemo(false, itemCode)) {
-      callback({ success: false, isTold: true });
+      callback(NOT_SENT);
       return;
     }
     const { myUserCode, serverTimeDiff } = App.config;

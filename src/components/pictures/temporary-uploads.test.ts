@@ -3,6 +3,7 @@ import { registerFake } from '../../base/testing/registry-fake.ts';
 import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
 import { ImageClass } from '../../model/image.ts';
 import type { ServerRequest } from '../../net/request.ts';
+import { sendEntry } from '../send-entry.ts';
 import { createEntry, type PictureEntry } from './picture-entry.ts';
 import { TemporaryUploads } from './temporary-uploads.ts';
 
@@ -74,12 +75,22 @@ test('after a failure the user is told once, and saving again sends only what is
   await vi.waitFor(() => expect(callback.mock.lastCall?.[1]).toHaveLength(2));
 });
 
-test('whoever has just read why a picture can’t be sent hears nothing more', async () => {
-  uploads.uploadPictures({ data: [picture('a')] });
+test('whoever reads why a picture can’t be sent while he waits hears nothing more', async () => {
+  uploads.uploadPictures({ data: [picture('a'), picture('b')] });
+  const refuse = (): void =>
+    requests.shift()?.request.callbackFunction?.({ success: false, isTold: true }, undefined, {});
+  const onChange = vi.fn();
+  uploads.addListener('change', onChange);
+  refuse();
+  answer('b');
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(2));
   wait();
-  requests.pop()?.request.callbackFunction?.({ success: false, isTold: true }, undefined, {});
-  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce());
-  expect(showMessages).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(showMessages, 'that was before').toHaveBeenCalledOnce());
+  wait();
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
+  refuse();
+  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledTimes(2));
+  expect(showMessages).toHaveBeenCalledOnce();
 });
 
 test('one bar shows how far all of them are, and goes with the last one', async () => {
@@ -104,8 +115,13 @@ test('leaving the form breaks off what is still being sent', async () => {
 });
 
 test('a form that is left while it is saved still comes with its pictures, also by a second try', async () => {
+  const form = { isLeft: true };
   uploads.uploadPictures({ data: [picture('a')] });
-  uploads.waitForPictureUpload({ callback, onFailure, form: { isLeft: true } });
+  sendEntry({
+    send: (onEnd) => uploads.waitForPictureUpload({ callback, onFailure: onEnd, form }),
+    form,
+    onEnd: vi.fn(),
+  });
   uploads.cancelUploadPictures();
   answer('a', false);
   await vi.waitFor(() => expect(showMessages).toHaveBeenCalledOnce());
@@ -113,5 +129,4 @@ test('a form that is left while it is saved still comes with its pictures, also 
   await vi.waitFor(() => expect(requests).toHaveLength(1));
   answer('a');
   await vi.waitFor(() => expect(callback.mock.lastCall?.[1]).toMatchObject([{ reference: 'temp-a' }]));
-  expect(onFailure).not.toHaveBeenCalled();
 });

@@ -3,9 +3,7 @@ import { Observable } from '../../base/observable.ts';
 import { lookup } from '../../base/registry.ts';
 import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
 import type { SendingForm } from '../../core/returned-text.ts';
-import { text } from '../../core/texts.ts';
-import { askToTryAgain } from '../../core/unanswered.ts';
-import type { Params } from '../../net/request.ts';
+import { type ClientAnswer, NOT_SENT, type Params } from '../../net/request.ts';
 import { tellPicturesFailed, uploadPicture } from './file-upload.ts';
 import type { PictureEntry } from './picture-entry.ts';
 
@@ -19,9 +17,8 @@ export interface PictureChange {
 interface Waiting {
   /** All changes, and those of them that are new pictures. */
   callback: (changes: PictureChange[], added: PictureChange[]) => void;
-  /** The user has been told, and may save again. */
-  onFailure?: () => void;
-  /** Who has left it can't. */
+  /** The user may save again, and has been told so, unless he has left the form. */
+  onFailure: (answer: ClientAnswer) => void;
   form?: SendingForm;
 }
 
@@ -35,13 +32,13 @@ interface UploadEvents {
  * them. Every form has an object of its own:
  *
  *     PictureLib.create({ viewConfig: { uploads: this.uploads } });
- *     this.uploads.waitForPictureUpload({ callback: (changes) => this.send(changes), onFailure: () => this.release() });
+ *     this.uploads.waitForPictureUpload({ callback: (changes) => this.send(changes), onFailure: callback });
  */
 export class TemporaryUploads extends Observable<UploadEvents> {
   uploadPicturesInProgress: PictureEntry[] = [];
   private postParams: Params = {};
   private waiting?: Waiting;
-  /** The user has just read why a picture can't be sent. */
+  /** Since somebody waits, the user has read why a picture can't be sent. */
   private isTold = false;
 
   /** The list is the form's own: what changes in it counts. */
@@ -55,6 +52,7 @@ export class TemporaryUploads extends Observable<UploadEvents> {
   /** Calls back when every new picture is with the service. Those that have failed before are sent again, the others not. */
   waitForPictureUpload(waiting: Waiting): void {
     this.waiting = waiting;
+    this.isTold = false;
     this.sendNewPictures();
     this.goOn();
   }
@@ -93,7 +91,7 @@ export class TemporaryUploads extends Observable<UploadEvents> {
       callback: (success, answer) => {
         entry.request = undefined;
         entry.uploadId = (success && (answer as TemporaryPictureAnswer).temp_file) || 'error';
-        this.isTold = answer.isTold === true;
+        this.isTold ||= answer.isTold === true;
         this.showProgress();
         this.fireEvent('change', entry);
         this.goOn();
@@ -119,7 +117,7 @@ export class TemporaryUploads extends Observable<UploadEvents> {
     const failed = newPictures.filter(({ uploadId }) => uploadId === 'error');
     if (failed.length > 0) {
       for (const entry of failed) entry.uploadId = 'failed';
-      this.tellFailure(waiting);
+      this.fail(waiting);
       return;
     }
     const changed = this.uploadPicturesInProgress.filter(({ status }) => status !== 'saved');
@@ -130,14 +128,13 @@ export class TemporaryUploads extends Observable<UploadEvents> {
     );
   }
 
-  private tellFailure(waiting: Waiting): void {
-    if (waiting.form?.isLeft) {
-      const repeat = (isWanted: boolean): unknown => isWanted && this.waitForPictureUpload(waiting);
-      askToTryAgain(repeat, text('general.save.failed.msg'), waiting.form.sentEntry);
+  private fail({ form, onFailure }: Waiting): void {
+    if (form?.isLeft) {
+      onFailure({ success: false, hasFailed: true });
       return;
     }
     if (!this.isTold) tellPicturesFailed();
-    waiting.onFailure?.();
+    onFailure(NOT_SENT);
   }
 }
 

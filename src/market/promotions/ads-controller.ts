@@ -5,6 +5,7 @@ import { askToDeleteEntry } from '../../components/ask-first.ts';
 import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range-map.ts';
 import type { PlaceMarker } from '../../components/map/places-map.ts';
 import type { TemporaryUploads } from '../../components/pictures/temporary-uploads.ts';
+import { sendEntry } from '../../components/send-entry.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { formatDate, parseDate } from '../../core/dates.ts';
@@ -22,11 +23,11 @@ import {
   PROMOTED_ITEM,
   type PromotionDetailsModel,
 } from '../../model/promotion.ts';
-import type { ClientAnswer } from '../../net/request.ts';
+import { type ClientAnswer, NOT_SENT } from '../../net/request.ts';
 import { showProfile } from '../../shell/open-profile.ts';
 import type { HistoryEntry } from '../../shell/view-request.ts';
 import type { PromotionList } from './promotion-list.ts';
-import { sendPromotionRequest } from './promotion-request.ts';
+import { isExplained, requestPromotions } from './promotion-request.ts';
 import { getModel } from './row-record.ts';
 
 declare module '../../base/registry.ts' {
@@ -64,9 +65,8 @@ class AdsController {
   /** Always calls back: with `success` false, too, when nothing could be sent. */
   save(options: SaveOptions): void {
     const { data, uploads, view, callback } = options;
-    const fail = (): void => callback({ success: false, isTold: true });
     if (checkDemo()) {
-      fail();
+      callback(NOT_SENT);
       return;
     }
     uploads.waitForPictureUpload({
@@ -74,7 +74,7 @@ class AdsController {
         data.data.modifiedPictures = changes;
         this._save(options);
       },
-      onFailure: fail,
+      onFailure: callback,
       form: view,
     });
   }
@@ -135,7 +135,14 @@ class AdsController {
 
   /** Deleting asks first. */
   changeStatus({ promoCode, status, callback }: StatusOptions): void {
-    const change = (): void => sendPromotionRequest({ action: 'changeStatus', status, promoCode }, callback);
+    const params = { action: 'changeStatus', status, promoCode };
+    const change = (): void =>
+      sendEntry({
+        send: (callbackFunction) =>
+          dispatch({ controller: 'controllerApp', action: 'send', url: 'promoData', params, callbackFunction }),
+        isExplained,
+        onEnd: (_isDone, answer) => callback?.(answer),
+      });
     if (status === DELETED) askToDeleteEntry(change);
     else change();
   }
@@ -156,7 +163,7 @@ class AdsController {
         getMarkers: (from, to) => this._getMarkers(showings.filter(({ time }) => time >= from && time <= to)),
       });
     };
-    sendPromotionRequest({ action: 'locations', all: superUser ? 1 : 0, promoCode }, show, watchScreen());
+    requestPromotions({ action: 'locations', all: superUser ? 1 : 0, promoCode }, show, watchScreen());
   }
 
   private _getMarkers(showings: Showing[]): PlaceMarker[] {

@@ -11,7 +11,6 @@ import { TemporaryUploads } from '../../components/pictures/temporary-uploads.ts
 import { sendForm } from '../../components/send-entry.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
-import { mayTryAgain } from '../../core/failures.ts';
 import type { Answer, PromotionStatus, TextsAnswer } from '../../core/protocol.ts';
 import { prepareTextForPrinting, text } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
@@ -39,6 +38,7 @@ import { TextAreaField } from '../../toolkit/text-area.ts';
 import { TextField } from '../../toolkit/text-field.ts';
 import { Toolbar } from '../../toolkit/title-toolbar.ts';
 import type { AdsViewConfig } from './ads-view.ts';
+import { isExplained } from './promotion-request.ts';
 
 declare module '../../base/views.ts' {
   interface Views {
@@ -290,8 +290,7 @@ export class ViewPromotion extends Panel {
         lookup('controllerAds').save({ data: record, uploads, insertId, view: this, callback });
       },
       button: this.saveButton,
-      // Whatever is refused, the service explains.
-      isExplained: (answer) => !mayTryAgain(answer),
+      isExplained,
       onDone: () => this.showState(),
     });
     return true;

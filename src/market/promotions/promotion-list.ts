@@ -31,7 +31,7 @@ import { createBackButton, createBarButton } from '../../toolkit/bar-button.ts';
 import { List } from '../../toolkit/list.ts';
 import { Panel } from '../../toolkit/panel.ts';
 import { Toolbar } from '../../toolkit/title-toolbar.ts';
-import { sendPromotionRequest } from './promotion-request.ts';
+import { requestPromotions } from './promotion-request.ts';
 import { readLink } from './row-record.ts';
 
 declare module '../../base/views.ts' {
@@ -96,7 +96,7 @@ export class PromotionList extends Panel {
       if (success) this.store.loadRecords([...searchResults.map(toSorted), ...(superUser ? [] : createTitleRows())]);
       this.setWaiting(false);
     };
-    sendPromotionRequest({ action: 'search', all: superUser ? 1 : 0 }, show, () => !this.isLeft);
+    requestPromotions({ action: 'search', all: superUser ? 1 : 0 }, show, () => !this.isLeft);
   }
 
   /** Only rows with these very characters stay; what stands for something new comes back with the next loading. */

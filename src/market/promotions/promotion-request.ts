@@ -1,16 +1,17 @@
 import { dispatch } from '../../base/registry.ts';
+import { mayTryAgain } from '../../core/failures.ts';
 import type { PromotionAnswer } from '../../core/protocol.ts';
 import { tellUnanswered } from '../../core/unanswered.ts';
-import { isAnswered } from '../../net/request.ts';
+import { type ClientAnswer, isAnswered } from '../../net/request.ts';
 
-/**
- * Asks the service for promotions, or to change them. A lost answer is told here; whatever is refused, the service
- * explains. Whoever only wants to see something hears nothing more of it once he isn't there any longer.
- */
-export function sendPromotionRequest(
+/** Whatever is refused of a promotion, the service explains. */
+export const isExplained = (answer: ClientAnswer): boolean => !mayTryAgain(answer);
+
+/** Asks the service for promotions. Whoever isn't there any longer hears nothing more of it. */
+export function requestPromotions(
   params: Record<string, unknown>,
-  callback?: (answer: PromotionAnswer) => void,
-  isThere = (): boolean => true,
+  callback: (answer: PromotionAnswer) => void,
+  isThere: () => boolean,
 ): void {
   dispatch({
     controller: 'controllerApp',
@@ -20,7 +21,7 @@ export function sendPromotionRequest(
     callbackFunction: (answer) => {
       if (!isThere()) return;
       if (!isAnswered(answer)) tellUnanswered();
-      callback?.(answer as PromotionAnswer);
+      callback(answer as PromotionAnswer);
     },
   });
 }
