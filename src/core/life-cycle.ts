@@ -79,7 +79,7 @@ export function onOnline(): void {
   });
 }
 
-/** Nothing is asked of the service until the client is looked at again. */
+/** No news are asked for until the client is looked at again. */
 export function onPause(): void {
   logEvent('onPause', 'an pause');
   if (!App.config.firstScreenChosen) {

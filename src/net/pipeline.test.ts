@@ -224,6 +224,22 @@ describe('a pause', () => {
     expect(sent().slice(3)).toEqual(['treeData', 'sync']);
   });
 
+  it('in a browser sends at once what has waited for news or for its mask, also beside a picture on its way', () => {
+    send('sync', { backgroundRequest: true });
+    send('tempPicture', { blockRequests: true });
+    // Any answer ends a block, so the next one begins while the picture is still on its way.
+    answer(0, { success: true });
+    send('treeData', { params: { renewSessionId: true }, backgroundRequest: true });
+    send('chatDataUser');
+    send('itemData', { wait: { target: 'form' } as never });
+    App.config.pausing = true;
+    pipeline.clearRequestQueue({ onlyBackground: true });
+    const all = ['sync', 'tempPicture', 'treeData', 'chatDataUser', 'itemData'];
+    expect(sent()).toEqual(all);
+    vi.advanceTimersByTime(300);
+    expect(sent()).toEqual(all);
+  });
+
   it('keeps an emergency for later', () => {
     App.config.pausing = true;
     const answers = send('account', { emergency: true });

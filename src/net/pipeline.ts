@@ -29,6 +29,8 @@ export class RequestPipeline {
   substitute?: Substitute;
   /** Those whose mask is up. */
   private masked = new WeakSet<ServerRequest>();
+  /** Those whose mask is being drawn before the work begins. */
+  private covering = new Set<ServerRequest>();
   private internalRequestId = 0;
   private attempts = 0;
 
@@ -43,8 +45,8 @@ export class RequestPipeline {
     if (request.wait) {
       showWait(request.wait);
       this.masked.add(request);
-      // The mask is drawn before the work begins.
-      setTimeout(() => this.startRequest(request), App.config.view.waitForWaitScreen);
+      this.covering.add(request);
+      setTimeout(() => this.startCovered(request), App.config.view.waitForWaitScreen);
     } else {
       this.startRequest(request);
     }
@@ -84,12 +86,16 @@ export class RequestPipeline {
     request.callbackFunction?.(result, undefined, request.params as Params);
   }
 
+  private startCovered(request: ServerRequest): void {
+    if (this.covering.delete(request)) this.startRequest(request);
+  }
+
   startRequest(request: ServerRequest): void {
     if (this.queue.blockingRequests && !request.emergency) {
       this.enqueue(request);
       return;
     }
-    if (isBlocking(request)) this.queue.blockRequests(request);
+    if (request.blockRequests || request.params?.renewSessionId) this.queue.blockRequests(request);
     if (request.resume) this.addReconnectParams(request);
     this.fireRequest(request);
   }
@@ -189,7 +195,8 @@ export class RequestPipeline {
 
   /**
    * For a pause: what runs in the background is forgotten. A phone stops the others, too; their callers hear of it at
-   * once, so that no form waits for ever. What has waited for a forgotten one goes out, or it would be lost with the page.
+   * once, so that no form waits for ever. What has waited for a forgotten one or for its mask goes out, or it would be
+   * lost with the page.
    */
   clearRequestQueue({ onlyBackground = false }: { onlyBackground?: boolean } = {}): void {
     const forgotten = this.queue.forget(({ request }) => !onlyBackground || request.backgroundRequest === true);
@@ -197,7 +204,8 @@ export class RequestPipeline {
       if (request.backgroundRequest) this.uncover(request);
       else this.end(request, { success: false, noAnswer: true });
     }
-    if (!this.queue.activeRequests.some(({ request }) => isBlocking(request))) this.queue.releaseRequestBlocking(true);
+    this.queue.releaseForgotten();
+    for (const request of this.covering) this.startCovered(request);
   }
 
   /**
@@ -216,10 +224,6 @@ export class RequestPipeline {
 
 function isOpen({ url, params }: ServerRequest): boolean {
   return OPEN_PATHS.includes(url) || (url === 'itemData' && params?.action === 'statistics');
-}
-
-function isBlocking({ blockRequests, params }: ServerRequest): boolean {
-  return Boolean(blockRequests || params?.renewSessionId);
 }
 
 /**

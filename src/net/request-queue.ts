@@ -17,15 +17,20 @@ export interface ActiveRequest {
 export class RequestQueue {
   requestQueue: ServerRequest[] = [];
   activeRequests: ActiveRequest[] = [];
-  blockingRequests = false;
   requestDurations: { url: string; duration: number }[] = [];
   averageRequestDuration?: number;
+  /** The others wait for its answer. */
+  private blocker?: ServerRequest;
   private blockFallBack?: DelayedTask;
 
   constructor(
     private send: (request: ServerRequest) => unknown,
     private maySend: (request: ServerRequest) => boolean,
   ) {}
+
+  get blockingRequests(): boolean {
+    return this.blocker !== undefined;
+  }
 
   /** Whether the second request has everything that the first one has. */
   compareRequests(first: ServerRequest, second: ServerRequest): boolean {
@@ -64,8 +69,9 @@ export class RequestQueue {
     }
   }
 
-  blockRequests({ url, params }: ServerRequest): void {
-    this.blockingRequests = true;
+  blockRequests(request: ServerRequest): void {
+    const { url, params } = request;
+    this.blocker = request;
     this.blockFallBack = new DelayedTask(() => {
       logError(
         `${WAITING_ERROR} for (${url}) got released after 15 seconds. Params used: `,
@@ -77,9 +83,14 @@ export class RequestQueue {
 
   releaseRequestBlocking(sendQueue: boolean): void {
     if (!this.blockingRequests && this.requestQueue.length === 0) return;
-    this.blockingRequests = false;
+    this.blocker = undefined;
     this.blockFallBack?.cancel();
     if (sendQueue) this.processRequestQueue();
+  }
+
+  /** Sends what waits, unless it waits for an answer that is still to come. */
+  releaseForgotten(): void {
+    if (!this.activeRequests.some(({ request }) => request === this.blocker)) this.releaseRequestBlocking(true);
   }
 
   /** Answers whether it was still active. */
