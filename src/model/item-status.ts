@@ -3,7 +3,7 @@ import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { getLastDay, getSimpleTime, isToday, isWithinNextSecond } from '../core/dates.ts';
+import { getLastDay, getSimpleTime, getTomorrow, isToday, isWithinNextSecond } from '../core/dates.ts';
 import { tellLocked } from '../core/failures.ts';
 import { writeDaysUntil, writeTimeUntil } from '../core/lengths.ts';
 import { MandantConfig } from '../core/tenant.ts';
@@ -103,7 +103,7 @@ function describeStart(item: UsableItem, { data }: ModelShares): string {
 function describeEnd(item: UsableItem, { data }: ModelShares, isMine: boolean): string {
   const to = data.toDate as Date;
   // The user's own use ends with its last day; for the others the item is free on the next.
-  if (item.isOn('isBooking24h')) return toWholeDay(isMine ? getLastDay(to) : to);
+  if (item.isOn('isBooking24h')) return toWholeDay(isMine ? getLastDay(to) : getTomorrow(getLastDay(to)));
   const isInDays = !isWithinNextSecond(to, 6 * HOUR) && isWithinNextSecond(to, SIX_DAYS);
   return isInDays ? toDay(to) : writeTimeUntil(to);
 }
