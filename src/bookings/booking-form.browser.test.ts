@@ -81,7 +81,8 @@ test('a booking whose answer was lost is never in its own way', async () => {
   registerFake('controllerCalendarForm', { showNewDateTimePicker });
   form.el.querySelector<HTMLElement>('.calendarpickerfield')?.click();
   await until(() => expect(showNewDateTimePicker).toHaveBeenCalledOnce());
-  expect(showNewDateTimePicker.mock.lastCall?.[0].config.ignoreConflicts, 'to make it longer').toBe(true);
+  const { config } = showNewDateTimePicker.mock.lastCall?.[0] ?? {};
+  expect(config, 'to make it longer').toMatchObject({ ignoreConflicts: true, data: { isUnsure: true } });
 });
 
 test('what was changed can be taken back when the answer to the change was lost', async () => {

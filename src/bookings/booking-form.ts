@@ -352,6 +352,14 @@ export class FormShare extends RecordForm {
 
   // ---------------------------------------------------------------------------------------------------- the time
 
+  /**
+   * Where an answer was lost, what is in the way may be this very booking, under a code that the form doesn't know: then
+   * only the service can tell.
+   */
+  private get isUnsure(): boolean {
+    return this.isPerhapsSaved && (this.isNew || this.opened.isInterval());
+  }
+
   private choosePeriod(): void {
     const item = this.getItem();
     const { fromDate, toDate, shareCode } = this.booking.data;
@@ -362,9 +370,8 @@ export class FormShare extends RecordForm {
       config: {
         dateTime: { from: fromDate as Date, to: toDate as Date },
         minDate: startOfDay(today()),
-        data: { store: item.shares.store, activeShareCode: shareCode },
-        // As in `checkConflicts`.
-        ignoreConflicts: this.isPerhapsSaved,
+        data: { store: item.shares.store, activeShareCode: shareCode, isUnsure: this.isUnsure },
+        ignoreConflicts: this.isUnsure,
         title: { top: item.name, bottom: text(this.getTitle()) },
         onDoneCallback: (chosen) => this.onPeriodChosen(chosen),
       },
@@ -400,8 +407,7 @@ export class FormShare extends RecordForm {
 
   /** Answers whether the time is still free, and tells what is in the way. */
   private checkConflicts(): boolean {
-    // What is in the way may be this very booking: then only the service can tell.
-    if (this.isList || this.hasManyItems || this.isReadOnly || this.isPerhapsSaved) return true;
+    if (this.isList || this.hasManyItems || this.isReadOnly || this.isUnsure) return true;
     if (!this.isNew && this.booking.isAtSameTimes(this.opened)) return true;
     const data = this.getItem().shares.store.findInTheWay(this.booking, this.opened);
     if (data.length === 0) return true;

@@ -36,6 +36,8 @@ export interface CalendarData {
   store: ItemStoreBooking;
   /** The booking that is being changed isn't in its own way. */
   activeShareCode?: Code;
+  /** What is in the way may be that booking all the same, so it isn't said whether the chosen period is free. */
+  isUnsure?: boolean;
 }
 
 /** Where the keys lead to from a day, and from its place in the week. */
@@ -223,8 +225,8 @@ export class Calendar extends Component {
   }
 
   private getAvailability({ fromDate, toDate }: TimeBar): string {
-    const { store, activeShareCode } = this.data ?? {};
-    if (!store) return '';
+    const { store, activeShareCode, isUnsure } = this.data ?? {};
+    if (!store || isUnsure) return '';
     const { blocked } = store.checkAvailability(0, fromDate, toDate, undefined, activeShareCode);
     return blocked.length > 0 ? 'unavailable' : 'available';
   }
