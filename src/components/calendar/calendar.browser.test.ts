@@ -108,11 +108,11 @@ describe('a day', () => {
     expect(picked).toEqual(['2026-06-11 00:00', '2026-07-02 00:00']);
     await toJuly();
     expect(cell('2026-7-2').classList).toContain('active');
-    await userEvent.click(arrow('prev'));
+    await swipe(middle(arrow('prev')));
     await toJune();
     // Turning back into the month of the earliest day makes it the value; further back there is nothing.
     expect(calendar.getValue()).toEqual(june(11, 8));
-    await userEvent.click(arrow('prev'));
+    await swipe(middle(arrow('prev')));
     await toJune();
   });
 
