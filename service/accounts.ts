@@ -78,11 +78,7 @@ export function addUser(db: Database, { email, ...user }: NewUser): User {
     const known = { name: invited?.name ?? '', ...user };
     const row = { ...known, email: email.trim(), emailKey: key, joinTime: seconds(), rev, settingsRev: rev };
     const userCode = invited?.userCode ?? db.insert('users', row);
-    if (invited) {
-      const names = Object.keys(row).map((name) => `${name} = ?`);
-      const sql = `UPDATE users SET ${names.join(', ')}, invitedKey = NULL WHERE userCode = ?`;
-      db.run(sql, ...Object.values(row), userCode);
-    }
+    if (invited) db.update('users', { userCode }, { ...row, invitedKey: null });
     if (user.userCode === undefined) noteAdded(db, 'users', userCode);
     const people = samplePeople.map((person) => person.userCode);
     introduce(db, userCode, people, rev);

@@ -40,10 +40,14 @@ export class Database {
     return Number(this.prepare(sql).run(...Object.values(row)).lastInsertRowid);
   }
 
-  /** Writes the columns that `row` names into the one row that has this code. */
-  update(table: string, [name, code]: readonly [name: string, code: number], row: Record<string, Value>): void {
-    const names = Object.keys(row).map((column) => `${column} = ?`);
-    this.run(`UPDATE ${table} SET ${names.join(', ')} WHERE ${name} = ?`, ...Object.values(row), code);
+  /**
+   * Writes a record anew as a whole, so that no field is forgotten. `key` is its code, as in `{ noteCode }`. Names of
+   * columns are the service's own, as with `insert`, never those of a request.
+   */
+  update(table: string, key: Record<string, number>, row: Record<string, Value>): void {
+    const [values, where] = [row, key].map((columns) => Object.keys(columns).map((name) => `${name} = ?`));
+    const sql = `UPDATE ${table} SET ${values!.join(', ')} WHERE ${where!.join(' AND ')}`;
+    this.run(sql, ...Object.values(row), ...Object.values(key));
   }
 
   /**

@@ -120,7 +120,7 @@ function writeParts(
 }
 
 function writeBooking(db: Database, { shareCode, ...booking }: BookingRow): void {
-  db.update('bookings', ['shareCode', shareCode], { ...booking, modifyTime: seconds() });
+  db.update('bookings', { shareCode }, { ...booking, modifyTime: seconds() });
 }
 
 const ownPeriod = ({ fromDate, toDate, interval, interval_end, timezone }: BookingRow) => {

@@ -47,7 +47,7 @@ export function setCheckList(db: Database, { item, member }: Membership, form: C
       const list = mergeEntries(known ? JSON.parse(known.list) : [], form);
       const texts = { userCode, name: readTitle(name, 25), list: JSON.stringify(list) };
       if (known && administersAll(db, id, userCode)) {
-        db.run('UPDATE checklists SET userCode = ?, name = ?, list = ? WHERE id = ?', ...Object.values(texts), id);
+        db.update('checklists', { id }, texts);
       } else {
         id = db.insert('checklists', texts);
       }

@@ -247,9 +247,7 @@ function writeCost(db: Database, code: CostCode, fields: CostFields & Pick<CostR
   db.change((rev) => {
     const { name, value } = keyOf(code);
     const table = name === 'costsCode' ? 'costs' : 'costIntervals';
-    const names = Object.keys(fields).map((field) => `${field} = ?`);
-    const sql = `UPDATE ${table} SET ${names.join(', ')}, rev = ? WHERE ${name} = ?`;
-    db.run(sql, ...Object.values(fields), rev, value);
+    db.update(table, { [name]: value }, { ...fields, rev });
   });
 }
 

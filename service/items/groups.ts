@@ -41,16 +41,14 @@ export function addGroup(db: Database, owner: number, form: GroupForm): number {
 /** Who shares which items stays as it is. */
 export function changeGroup(db: Database, userGroupCode: number, form: GroupForm): void {
   const before = getGroup(db, userGroupCode);
-  const { name, description, admin, isPublic } = readGroup(form);
+  const group = readGroup(form);
   db.change((rev) => {
-    const sql = `UPDATE userGroups SET name = ?, description = ?, admin = ?, isPublic = ?, modifyTime = ?
-      WHERE userGroupCode = ?`;
-    db.run(sql, name, description, admin, isPublic, seconds(), userGroupCode);
+    db.update('userGroups', { userGroupCode }, { ...group, modifyTime: seconds() });
     db.run('UPDATE clock SET groupsRev = ?', rev);
-    if (admin === before.admin) return;
+    if (group.admin === before.admin) return;
     const { users, items } = listParts(db, userGroupCode);
     for (const itemCode of items) {
-      if (admin) changeAdmins(db, itemCode, { added: listFull(db, itemCode, users), throughGroup: true });
+      if (group.admin) changeAdmins(db, itemCode, { added: listFull(db, itemCode, users), throughGroup: true });
       else endGroupRights(db, itemCode);
     }
   });

@@ -58,12 +58,10 @@ export function changeMovement(db: Database, membership: Membership, movementCod
   const changes = readMovement(db, membership, withStored(form, stored), movement);
   const isNewlyRead = isRead(form) && movement.counterBefore === null;
   if (!isNewlyRead && !isChanged(movement, changes)) return;
-  const { distance, info, split } = changes;
   reportMovement(db, membership, CHANGED, movement, () => {
-    const sql = 'UPDATE movements SET distance = ?, info = ?, split = ?, modifyTime = ? WHERE movementCode = ?';
-    db.run(sql, distance, info, split, seconds(), movementCode);
-    if (isNewlyRead) moveCounter(db, membership.item.itemCode, movementCode, distance);
-    else correctCounter(db, movement, distance);
+    db.update('movements', { movementCode }, { ...changes, modifyTime: seconds() });
+    if (isNewlyRead) moveCounter(db, membership.item.itemCode, movementCode, changes.distance);
+    else correctCounter(db, movement, changes.distance);
     return movementCode;
   });
 }

@@ -36,8 +36,7 @@ export function changeNote(db: Database, membership: Membership, noteCode: numbe
   const note = readNote(withStored(form, { title, info, sticky }));
   if (!isChanged(former, note)) return;
   db.change((rev) => {
-    const sql = 'UPDATE notes SET title = ?, info = ?, sticky = ?, modifyTime = ?, rev = ? WHERE noteCode = ?';
-    db.run(sql, note.title, note.info, note.sticky, seconds(), rev, noteCode);
+    db.update('notes', { noteCode }, { ...note, modifyTime: seconds(), rev });
     noteChange(db, itemCode, rev, 'notes');
     postEvent(db, itemCode, userCode, noteCard(CHANGED, noteCode, note, former));
   });

@@ -73,8 +73,7 @@ export function changeItem(db: Database, membership: Membership, form: ItemForm,
       itemAdmins: [],
       valuePricePerReceiver: readReceivers(db, item, chooseReceivers(membership, wanted, form.receivers)),
     };
-    const sql = 'UPDATE items SET name = ?, info = ?, config = ?, modifyTime = ? WHERE itemCode = ?';
-    db.run(sql, texts.name, texts.info, JSON.stringify(settings), seconds(), itemCode);
+    db.update('items', { itemCode }, { ...texts, config: JSON.stringify(settings), modifyTime: seconds() });
     noteChange(db, itemCode, rev);
     renewRequests(db, itemCode, before, settings);
     if (position) setPlace(db, item, member.userCode, position, settings.hasLocation === 1);

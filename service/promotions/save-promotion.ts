@@ -156,10 +156,8 @@ function changePromotion(db: Database, user: User, code: number, form: Promotion
   if (!mustWait) changeStatus(db, user, promotion, status);
   const area = readArea(fields, isSuperUser, promotion.radius);
   const message = isSuperUser ? readText(fields.message, LONG) : promotion.message;
-  const sql = `UPDATE promotions SET title = ?, link = ?, reference = ?, message = ?, lat = ?, lng = ?, radius = ?,
-    status = ?, modifyTime = ? WHERE promoCode = ?`;
-  const values = [content.title, content.link, content.reference, message, area.lat, area.lng, area.radius];
-  db.run(sql, ...values, mustWait ? IN_REVIEW : status, seconds(), code);
+  const row = { ...content, ...area, message, status: mustWait ? IN_REVIEW : status, modifyTime: seconds() };
+  db.update('promotions', { promoCode: code }, row);
 }
 
 function readArea({ position, positionRadius }: Fields, isSuperUser: boolean, before?: number) {
