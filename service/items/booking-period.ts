@@ -1,3 +1,4 @@
+import type { BOOKING_FIELDS } from '../../src/model/booking.ts';
 import { clockOf } from '../../src/model/wall-clock.ts';
 import { Refused } from '../calls.ts';
 import { DAY, seconds } from '../database.ts';
@@ -7,7 +8,10 @@ import type { Membership } from './item.ts';
 import type { BookingRow } from './lists.ts';
 
 /** A booking as the form sends it, its times on the clock of the form. */
-export type BookingForm = Record<string, unknown>;
+export type BookingForm = Partial<Record<(typeof BOOKING_FIELDS)[number] | Purpose, unknown>>;
+
+/** Which booking is meant, and what is to become of it. */
+type Purpose = 'shareCode' | 'bookingType' | 'changeMode' | 'deleteMode' | 'formerDate' | 'changedFields';
 
 /** How far back something can still be entered: each day of a series counts, and all of them with every change. */
 const LONGEST_AGO = 366 * DAY;

@@ -20,7 +20,7 @@ import {
   startingAt,
 } from './booking-series.ts';
 import { closingOf, followSettings, priceAtEnd } from './booking-terms.ts';
-import { isChanged, readChangedFields, readChoice, readSharers, readText, withStored } from './input.ts';
+import { isChanged, readChangedFields, readChoice, readJson, readSharers, readText, withStored } from './input.ts';
 import { type Membership, noteChange, receiversOf, refuseLocked } from './item.ts';
 import type { BookingRow } from './lists.ts';
 import { changeParts, findBegunPart, findLaterParts, findSeries } from './series-parts.ts';
@@ -76,8 +76,7 @@ export function changeBooking(
   const parts = findLaterParts(db, booking, time.fromDate);
   const later = isRepeatedAlike(period, booking, parts) ? parts : [];
   if (later.length > 0) period.interval_end = booking.interval_end;
-  const stored = { ...booking, split: JSON.parse(booking.split) };
-  const sharing = readSharing(db, membership, withStored(form, stored), booking);
+  const sharing = readSharing(db, membership, withStored(form, { ...booking }), booking);
   const changed = withPresentPeople(db, { ...former, ...period, ...sharing });
   if (!isChanged(former, changed)) return shareCode;
   refuseLocked(membership);
@@ -230,7 +229,7 @@ function readSharing(db: Database, { item, settings, member }: Membership, form:
   const isBlocked = (before?.bookingType ?? Number(form.bookingType)) === BLOCKED;
   return {
     info: readText(form.info, 256),
-    split: JSON.stringify(isBlocked ? [] : readSharers(db, item.itemCode, form.split, stored, own)),
+    split: JSON.stringify(isBlocked ? [] : readSharers(db, item.itemCode, readJson(form.split), stored, own)),
     splitReceiver: before?.splitReceiver ?? JSON.stringify(isBlocked ? [] : receiversOf(item, settings)),
     costsPer: before?.costsPer ?? (isBlocked ? 0 : priceOf(settings, 'valuePricePerHour')),
   };

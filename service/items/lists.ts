@@ -1,5 +1,4 @@
 import type { Booking, Cost, CostInterval, Movement, Note, NoteComment, NotesNode } from '../../src/core/protocol.ts';
-import type { BOOKING_FIELDS } from '../../src/model/booking.ts';
 import { writeCostSorter } from '../../src/model/cost.ts';
 import type { Database } from '../database.ts';
 import { serverTime, utcTime, zonedTime } from '../times.ts';
@@ -35,10 +34,7 @@ export function listBookings(db: Database, itemCode: number, people: People): Bo
   return db.all<BookingRow & { driver: string | null }>(sql, itemCode).map((row) => toBooking(row, people));
 }
 
-function toBooking(
-  row: BookingRow & { driver: string | null },
-  people: People,
-): Booking & Record<(typeof BOOKING_FIELDS)[number], unknown> {
+function toBooking(row: BookingRow & { driver: string | null }, people: People): Booking {
   const isKnown = people.knows(row.userCode);
   return {
     shareCode: row.shareCode,

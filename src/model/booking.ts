@@ -12,6 +12,7 @@ import {
 } from '../base/record.ts';
 import { writeDate } from '../core/date-format.ts';
 import { parseDate, SERVER_FORMAT } from '../core/dates.ts';
+import type { Booking } from '../core/protocol.ts';
 import { deviceZone } from '../core/time-zones.ts';
 import { sameCodes } from './people.ts';
 import { isRepeated, type Occurrence, overlaps, RepeatRule, type Span } from './repeat-rule.ts';
@@ -85,7 +86,7 @@ export type BookingData = DataOf<typeof bookingFields> & {
 export const PERIOD_FIELDS = ['fromDate', 'toDate', 'interval', 'interval_end'] as const;
 
 /** What else a form says of a booking. All parts of a series take over what is changed of it. */
-export const USE_FIELDS = ['info', 'split'] as const satisfies (keyof typeof bookingFields)[];
+export const USE_FIELDS = ['info', 'split'] as const satisfies (keyof typeof bookingFields & keyof Booking)[];
 
 /** What a form can change, by the names that it tells the service. */
 export const BOOKING_FIELDS = [...PERIOD_FIELDS, ...USE_FIELDS];

@@ -13,6 +13,7 @@ import {
 } from '../base/record.ts';
 import { parseDate, sameDay, startOfDay } from '../core/dates.ts';
 import { getMonthInterval } from '../core/numbers.ts';
+import type { CostInterval } from '../core/protocol.ts';
 import { explainCost, GROUP_EXPENSE, shareByUsage, shareEqually, type UsageSums } from './cost-split.ts';
 import { findUser, sameCodes } from './people.ts';
 import { balanceChangeOf, type SplitExplanation } from './split-explanation.ts';
@@ -78,7 +79,7 @@ export const COST_FIELDS = [
   'bookings',
   'interval',
   'valuta',
-] as const satisfies (keyof typeof costFields)[];
+] as const satisfies (keyof typeof costFields & keyof CostInterval)[];
 
 const KIND = ['split', 'costType'];
 
