@@ -694,7 +694,7 @@ export const schema: readonly string[] = [
     SELECT shareCode AS code, min(shareCode) OVER (
       PARTITION BY itemCode, userCode, bookingType, interval, createTime
     ) AS first FROM bookings WHERE interval <> 0
-  ) WHERE code = shareCode;
+  ) WHERE code = shareCode AND first <> code;
   CREATE INDEX bookingsBySeries ON bookings (coalesce(seriesCode, shareCode));
   `,
 ];

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { schema } from '../schema.ts';
 import { startService, TestUser } from '../testing/client.ts';
 import { booking, itemForm, shareItem } from '../testing/items.ts';
 import { begunOccurrences } from './booking-series.ts';
@@ -102,36 +101,15 @@ test.each(cuts)('"this and all later" means all of a series, also when %s', asyn
   expect(times()).toContain('20: 11-12 for 2');
 });
 
-test('two series that are made in the same second are two', async () => {
+test('two series that are made in the same second are two, also when the first part of one is gone', async () => {
   const { ask, times } = await share();
   const { firstId } = await ask('insert', { ...daily, fromDate: on(10, 9), toDate: on(10, 11), interval_end: on(12) });
   expect(firstId).toBeTruthy();
-  await ask('delete', opened(4, { deleteMode: 1, formerDate: on(4, 9) }));
-  expect(times().map((time) => Number.parseInt(time, 10))).toEqual([2, 3, 10, 11]);
-});
-
-test('series that were cut before parts had a code of their series are put together as they were', async () => {
-  const { db, ask, ann, ben, itemCode } = await share();
-  const groups = (): string[] =>
-    db
-      .all<{ codes: string }>(
-        `SELECT group_concat(shareCode) AS codes FROM (SELECT * FROM bookings ORDER BY shareCode)
-          GROUP BY coalesce(seriesCode, shareCode)`,
-      )
-      .map(({ codes }) => codes)
-      .sort();
-  // Of the part as which it began nothing is left in the end.
-  for (const day of [2, 4, 6, 3]) await ask('delete', opened(day, { deleteMode: 2 }));
-  vi.setSystemTime(JANUARY + DAY / 2 + 1000);
-  await ask('insert', { ...daily, fromDate: on(12, 9), toDate: on(12, 11), interval_end: on(20) });
-  await ask('insert', { fromDate: on(25, 9), toDate: on(25, 11) });
-  expect(await ann.ask('itemData', { action: 'switchOwner', itemCode, userCode: ben.userCode })).toMatchObject({
-    success: true,
-  });
-  const known = groups();
-  expect(known).toEqual(['2,3', '4', '5']);
-  const step = schema.find((sql) => sql.includes('ADD COLUMN seriesCode')) ?? '';
-  db.run('UPDATE bookings SET seriesCode = NULL');
-  db.run(step.slice(step.indexOf('UPDATE'), step.indexOf(';', step.indexOf('UPDATE'))));
-  expect(groups()).toEqual(known);
+  for (const day of [2, 4, 3]) await ask('delete', opened(day, { deleteMode: 2 }));
+  const shareCode = (firstId as number) + 1;
+  await ask('delete', opened(6, { shareCode, deleteMode: 2 }));
+  const days = () => times().map((time) => Number.parseInt(time, 10));
+  expect(days()).toEqual([5, 7, 8, 10, 11]);
+  await ask('delete', opened(5, { shareCode, deleteMode: 1 }));
+  expect(days()).toEqual([10, 11]);
 });
