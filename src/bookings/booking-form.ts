@@ -334,9 +334,9 @@ export class FormShare extends RecordForm {
     if (!isBooking24h) lines.push(...this.describeDays());
     const { costsPer } = this.booking.data;
     if (costsPer && (this.isNew || !this.booking.hasStayedFree())) {
-      const write = (amount: number): string => writeAmount(amount);
       const unit = text(`item.form.price.interval.${isBooking24h ? 1 : 0}.label`);
-      const values = [write(costsPer * (isBooking24h ? 24 : 1)), unit, write(sumHours(bookings) * costsPer)];
+      const price = costsPer * (isBooking24h ? 24 : 1);
+      const values = [writeAmount(price), unit, writeAmount(sumHours(bookings) * costsPer)];
       lines.push(text('item.booking.form.costsPer.3_1.info', values));
     }
     return markup`${lines.map((line) => markup`<div>${line}</div>`)}`;

@@ -114,7 +114,7 @@ function drawBooking({ status, figures, ...event }: EventOf<'booking'>, item: It
     ${drawPeriod(newObject, item)}${drawInfo(info)}
     ${drawChips([drawMembers(newObject.members, oldObject?.members), ...drawDuration(newObject, oldObject)])}
     ${newObject.interval > 0 && drawRepetition(newObject, oldObject)}
-    ${!item.isAnonymized() && drawSums(figures.sums, (hours) => text('date.hour.short', [writeNumber(hours)]), figures.moreMembers, 'hours')}
+    ${!item.isAnonymized() && drawSums(figures.sums, (hours) => text('date.hour.short', [writeAmount(hours)]), figures.moreMembers, 'hours')}
     ${drawBalances(figures, item)}`;
 }
 
@@ -244,10 +244,10 @@ function drawSplit(cost: Cost, { use, distance, hours, moreMembers }: EventOf<'c
     if (bookings && hours > 0) parts.push(member.hours / hours);
     const share = parts.length > 0 ? (parts.reduce((sum, part) => sum + part, 0) / parts.length) * value : 0;
     return drawMember(member.userCode, [
-      movements && `${writeNumber(member.distance)} ${item.getDistanceUnit()}`,
-      bookings && text('date.hour.short', [writeNumber(member.hours)]),
+      movements && `${writeAmount(member.distance)} ${item.getDistanceUnit()}`,
+      bookings && text('date.hour.short', [writeAmount(member.hours)]),
       savings > 0 && value !== 0 && `${Math.round(((value - share) / value) * 100)}%`,
-      writeNumber(share),
+      writeAmount(share),
     ]);
   });
   const columns: TableHead['columns'] = [
@@ -291,18 +291,16 @@ function drawMovement({ status, newObject, oldObject, figures }: EventOf<'moveme
           afterText: difference !== 0 && writeChange(costsPer * difference),
         }),
     ])}
-    ${drawSums(figures.sums, (total) => `${writeNumber(total)} ${item.getDistanceUnit()}`, figures.moreMembers, 'distance')}
+    ${drawSums(figures.sums, (total) => `${writeAmount(total)} ${item.getDistanceUnit()}`, figures.moreMembers, 'distance')}
     ${drawBalances(figures, item)}`;
 }
 
 // -------------------------------------------------------------------------------------------------------- the pieces
 
-const writeNumber = (value: number): string => writeAmount(value);
-
-const writeChange = (value: number): string => `${value >= 0 ? '+' : ''}${writeNumber(value)}`;
+const writeChange = (value: number): string => `${value >= 0 ? '+' : ''}${writeAmount(value)}`;
 
 function drawFocus(value: string, change = 0): Markup {
-  const isChanged = writeNumber(change) !== writeNumber(0);
+  const isChanged = writeAmount(change) !== writeAmount(0);
   return markup`<div class="cardFocus"><div>${value}</div>${isChanged && markup`<small>${writeChange(change)}</small>`}</div>`;
 }
 

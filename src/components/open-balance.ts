@@ -1,5 +1,5 @@
 import type { Code } from '../base/code.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writeAmount } from '../core/numbers.ts';
 import type { Item } from '../model/item.ts';
 
 const HALF_A_CENT = 0.005;
@@ -10,5 +10,5 @@ export function writeOpenBalance(item: Item, userCode?: Code): string | undefine
   const { users } = item.getCostsPerPersonAsObject().getNewest();
   const balance = users[userCode as Code]?.balance ?? 0;
   if (Math.abs(balance) < HALF_A_CENT) return undefined;
-  return formatMoney(balance, 2, '.', ',', false, item.getConfig('valueCurrency'));
+  return writeAmount(balance, item.getConfig('valueCurrency'));
 }

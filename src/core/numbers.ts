@@ -30,9 +30,14 @@ export function formatMoney(
   return symbol ? `${written}\u00a0${symbol}` : written;
 }
 
-/** An amount with its cents, as almost everything shows it. */
+/** An amount with its cents, as almost everything shows it; hours and distances, too. */
 export function writeAmount(value: number | string, currencyCode?: Code | null): string {
   return formatMoney(value, 2, '.', ',', false, currencyCode);
+}
+
+/** Prices that are compared: 12, not 12.00. */
+export function writePrice(value: number): string {
+  return formatMoney(value, 2, '.', ',', true);
 }
 
 function toNumber(value: number | string): number {

@@ -25,12 +25,11 @@ export function showSplitPreview(cost: CostsDetailsModel, item: Item, sheet: Sel
 function describeUse(cost: CostsDetailsModel, item: Item, userCode: string): MarkupValue {
   const { movements, bookings, valuta } = cost.data;
   if (!cost.isGroupExpense() || !valuta) return '';
-  const write = (amount: number): string => writeAmount(amount);
   const parts: string[] = [];
-  if (bookings) parts.push(`${write(item.getBookingsPerPersonAsObject().get(valuta, userCode, true).total)} h`);
+  if (bookings) parts.push(`${writeAmount(item.getBookingsPerPersonAsObject().get(valuta, userCode, true).total)} h`);
   if (movements) {
     const { total } = item.getMovementPerPersonAsObject().get(valuta, userCode, true);
-    parts.push(`${write(total)} ${item.getDistanceUnit()}`);
+    parts.push(`${writeAmount(total)} ${item.getDistanceUnit()}`);
   }
   return markup`${parts.join(', ')}`;
 }

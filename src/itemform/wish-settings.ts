@@ -1,7 +1,7 @@
 import type { Component } from '../base/component.ts';
 import { dispatch } from '../base/registry.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
-import { formatMoney } from '../core/numbers.ts';
+import { writePrice } from '../core/numbers.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { getPricePerPerson } from '../model/wish-price.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -81,9 +81,9 @@ export function getWishFieldSet(
 }
 
 function createPriceField(hiddenValue: number): SelectField {
-  const options = PRICES.map((value) => ({ text: showAmount(value), value }));
+  const options = PRICES.map((value) => ({ text: writePrice(value), value }));
   // A price from elsewhere stays what it is.
-  if (!PRICES.includes(hiddenValue)) options.push({ text: showAmount(hiddenValue), value: hiddenValue });
+  if (!PRICES.includes(hiddenValue)) options.push({ text: writePrice(hiddenValue), value: hiddenValue });
   options.sort((first, second) => first.value - second.value);
   return SelectField.create({ id: 'inputPrice', label: text('wish.settings.price.label'), options, hiddenValue });
 }
@@ -91,10 +91,6 @@ function createPriceField(hiddenValue: number): SelectField {
 function createPeopleSlider(persons: number): Slider {
   const value = Math.max(0, PERSONS.indexOf(persons));
   return Slider.create({ id: 'inputPeople', maxValue: PERSONS.length - 1, value, label: text('xPerson', [persons]) });
-}
-
-function showAmount(value: number): string {
-  return formatMoney(value, 2, '.', ',', true);
 }
 
 function toPersons(index: number): number {

@@ -32,24 +32,20 @@ export interface BalanceOption {
   value: string;
 }
 
-function amount(value: number): string {
-  return writeAmount(value);
-}
-
 /** What of the item isn't balanced. */
 function listUnbalanced(item: Item): BalanceOption[] {
   const options: BalanceOption[] = [];
   if (item.hasBalances() && !item.isCostsBalanced()) {
-    const value = amount(item.getCostsPerPersonAsObject().getNewest().totalAllUsers);
+    const value = writeAmount(item.getCostsPerPersonAsObject().getNewest().totalAllUsers);
     options.push({ id: 'cost', name: text('item.costs.title'), text: text('item.expenses.total'), value });
   }
   if (item.isOn('hasMovement') && !item.isMovementsBalanced()) {
     const kind = item.hasMotorHours() ? 'item.motorhours' : 'item.movement';
-    const value = `${amount(item.getMovementPerPersonAsObject().getNewest().totalAllUsers)} ${item.getDistanceUnit()}`;
+    const value = `${writeAmount(item.getMovementPerPersonAsObject().getNewest().totalAllUsers)} ${item.getDistanceUnit()}`;
     options.push({ id: 'movement', name: text(kind), text: text(`${kind}.total`), value });
   }
   if (item.isOn('hasBookings') && !item.isBookingsBalanced()) {
-    const value = text('date.hour.short', [amount(item.getBookingsPerPersonAsObject().getNewest().totalAllUsers)]);
+    const value = text('date.hour.short', [writeAmount(item.getBookingsPerPersonAsObject().getNewest().totalAllUsers)]);
     options.push({
       id: 'booking',
       name: text('item.edit.bookings'),

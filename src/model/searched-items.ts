@@ -1,7 +1,7 @@
 import { type DataOf, DataRecord, textField, valueField } from '../base/record.ts';
 import { App } from '../core/app.ts';
 import { AppCodes } from '../core/codes.ts';
-import { formatMoney, getDistanceOf2Points } from '../core/numbers.ts';
+import { getDistanceOf2Points, writePrice } from '../core/numbers.ts';
 import type { FoundItem } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
 import { getSearchHeading, SearchStore } from './search-store.ts';
@@ -107,10 +107,9 @@ function getDistance({ location }: FoundItem): number | null {
 /** "€ 6/day | 0.3/km" */
 function getPrices(row: FoundItem, isBooking24h: boolean): string | undefined {
   const { valuePricePer, valuePricePerHour: perHour, valuePricePerDistance: perDistance, valueMovementUnit } = row;
-  const write = (price: number): string => formatMoney(price, 2, '.', ',', true);
   const prices = [
-    perHour > 0 && `${write(perHour * (isBooking24h ? 24 : 1))}/${isBooking24h ? text('day') : 'h'}`,
-    perDistance > 0 && `${write(perDistance)}/${text(`item.edit.location.movement.unit.${valueMovementUnit}`)}`,
+    perHour > 0 && `${writePrice(perHour * (isBooking24h ? 24 : 1))}/${isBooking24h ? text('day') : 'h'}`,
+    perDistance > 0 && `${writePrice(perDistance)}/${text(`item.edit.location.movement.unit.${valueMovementUnit}`)}`,
   ].filter(Boolean);
   return valuePricePer && prices.length > 0 ? `${getCurrency(row)}${prices.join(' | ')}` : undefined;
 }

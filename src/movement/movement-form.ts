@@ -273,12 +273,11 @@ export class ViewItemMovementForm extends RecordForm {
   }
 
   private drawCosts(costsPer: number, distance: number): Markup {
-    const write = (amount: number): string => writeAmount(amount);
     const item = this.getItem();
-    const total = write(distance * costsPer);
+    const total = writeAmount(distance * costsPer);
     const key = `item.${item.hasMotorHours() ? 'motorhours' : 'movement'}.form.costsPer.info`;
     return textMarkup(key, [
-      write(costsPer),
+      writeAmount(costsPer),
       item.getDistanceUnit(),
       getStartOptions().dev ? markup`<span>${total}</span>` : total,
     ]);

@@ -1,4 +1,4 @@
-import { formatMoney } from '../../core/numbers.ts';
+import { writeAmount, writePrice } from '../../core/numbers.ts';
 import { text } from '../../core/texts.ts';
 import { getPricePerPerson } from '../../model/wish-price.ts';
 import type { PreviewConfig } from './preview-config.ts';
@@ -45,7 +45,7 @@ function listPeople({ activeUsers, wishPersons }: PreviewConfig): Fact[] {
 function listWishPrices({ currency, wishPrice = 0, wishPersons = 1 }: PreviewConfig): Fact[] {
   const share = getPricePerPerson(wishPrice, wishPersons);
   return [
-    { icon: MONEY, label: text('wish.settings.price.label'), value: `${currency} ${writeAmount(wishPrice, true)}` },
+    { icon: MONEY, label: text('wish.settings.price.label'), value: `${currency} ${writePrice(wishPrice)}` },
     { icon: MONEY, label: text('per.person'), value: `${currency} ${share}` },
   ];
 }
@@ -64,8 +64,4 @@ function listPrices(config: PreviewConfig): Fact[] {
     facts.push({ icon: MONEY, label, value: `${currency} ${writeAmount(costsPerDistance)}` });
   }
   return facts;
-}
-
-function writeAmount(value: number, cutZeros = false): string {
-  return formatMoney(value, 2, '.', ',', cutZeros);
 }
