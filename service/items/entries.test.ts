@@ -59,6 +59,20 @@ test('a booking that is sent again is done when another device has said the same
   expect(await save('insert', { info: 'Rope' }, 'lost')).toMatchObject({ success: false });
 });
 
+test('of several bookings that are sent again together, each is the one that it was', async () => {
+  const { db, anna, itemCode } = await gather();
+  const save = (infos: string[]) => {
+    const at = (index: number) => ({ fromDate: hoursFromNow(24 + index), toDate: hoursFromNow(25 + index) });
+    const data = JSON.stringify({ [itemCode]: infos.map((info, index) => ({ ...at(index), info })) });
+    return anna.ask('calendarData', { action: 'insert', itemCode, timezone, data, insertId: 'lost' });
+  };
+  for (const infos of [['', '', ''], [''], ['', 'Tools', '', 'Rope']]) {
+    expect(await save(infos)).toMatchObject({ success: true, firstId: 1 });
+  }
+  const stored = db.all<{ info: string }>('SELECT info FROM bookings ORDER BY fromDate');
+  expect(stored.map(({ info }) => info)).toEqual(['', 'Tools', '', 'Rope']);
+});
+
 test('what is gone already is deleted, when the answer to the first request was lost', async () => {
   const { anna, itemCode } = await gather();
   const requests: [string, Record<string, unknown>, Record<string, unknown>][] = [
