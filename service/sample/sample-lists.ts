@@ -1,4 +1,5 @@
 import type { Booking, ChatMessage, Cost, Movement } from '../../src/core/protocol.ts';
+import { writeCostSorter } from '../../src/model/cost.ts';
 import type { User } from '../accounts.ts';
 import { seconds } from '../database.ts';
 import { hourOfLocalDay } from '../local-times.ts';
@@ -77,7 +78,7 @@ function toCost(itemCode: number, user: User, { costsCode, who, value, time }: E
     pictures: [],
     createTime: utcTime(time),
     modifyTime: utcTime(time),
-    sorter: `10_${itemCode}_${serverTime(time)}`,
+    sorter: writeCostSorter(itemCode, serverTime(time), 1, false),
   };
 }
 

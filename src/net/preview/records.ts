@@ -9,6 +9,7 @@ import type {
   Movement,
   UtcTime,
 } from '../../core/protocol.ts';
+import { writeCostSorter } from '../../model/cost.ts';
 import { getDate } from './dates.ts';
 import { getPerson, ME, type PersonCode } from './people.ts';
 
@@ -200,20 +201,20 @@ interface CostFacts extends Partial<Pick<Cost, 'costType' | 'split' | 'savings'>
 
 function createCost(
   itemCode: string,
-  kind: '10' | '20' | '30',
-  { valuta, ...facts }: CostFacts,
+  { valuta, costType = EXPENSE, ...facts }: CostFacts,
+  isRepeated = false,
 ): Omit<Cost, 'costsCode'> {
   const time = `${valuta}:00 UTC`;
   return {
     parentCostsCode: 0,
     toUserCode: 0,
-    costType: EXPENSE,
+    costType,
     split: [],
     savings: 0,
     movements: 0,
     bookings: 0,
     pictures: [],
-    sorter: `${kind}_${itemCode}_${valuta}:00`,
+    sorter: writeCostSorter(itemCode, `${valuta}:00`, costType, isRepeated),
     valuta: time,
     createTime: time,
     modifyTime: time,
@@ -229,17 +230,16 @@ export function createCarCosts(): CostsNode {
   return {
     objectDirty: true,
     objectCosts: CAR_COSTS.map(([costsCode, userCode, value, valuta, info, isSplit]) => {
-      const isRecord = costsCode === CAR_BALANCE_CODE;
-      const costType = isRecord ? BALANCE_RECORD : EXPENSE;
+      const costType = costsCode === CAR_BALANCE_CODE ? BALANCE_RECORD : EXPENSE;
       const facts = { userCode, value, valuta, info, costType, split: isSplit ? CAR_MEMBERS : [] } as const;
-      return { costsCode, ...createCost(CAR, isRecord ? '20' : '10', facts) };
+      return { costsCode, ...createCost(CAR, facts) };
     }),
     objectInterval: recurring.map(
       ([costsIntervalCode, valuta, last, facts]): CostInterval => ({
         costsIntervalCode,
         interval: 4,
         lastProcessDate: `${last}:00 UTC`,
-        ...createCost(CAR, '30', { ...facts, valuta }),
+        ...createCost(CAR, { ...facts, valuta }, true),
       }),
     ),
   };
@@ -250,7 +250,7 @@ export function createSingleCost(itemCode: string, value: number, info: string, 
   const facts: CostFacts = { userCode: ME, value, valuta: '2019-07-09 05:52', info, split, savings: 1 };
   return {
     objectDirty: true,
-    objectCosts: [{ costsCode: '11644', ...createCost(itemCode, '10', facts) }],
+    objectCosts: [{ costsCode: '11644', ...createCost(itemCode, facts) }],
     objectInterval: [],
   };
 }
