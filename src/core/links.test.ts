@@ -117,13 +117,17 @@ describe('a link in the address of the page', () => {
     expect(UniversalLinks.getGlobalURL()).toBe(PAGE);
   });
 
-  test('leaves the address for good, also that of a state to which the history goes back', () => {
-    setAppStatus(2);
-    start(`${PAGE}?i=ext9`);
-    UniversalLinks.onHomeActive();
+  test.each([
+    ['it was followed', '?i=ext9', 2, ''],
+    ['the page was loaded anew since', '', 2, ''],
+    ['it waits for the log-in', '?i=ext9', 0, '?i=ext9'],
+  ] as const)('leaves the address of an older state, too, unless it still waits: %s', (_case, query, status, left) => {
+    setAppStatus(status);
+    start(PAGE + query);
+    if (status === 2) UniversalLinks.onHomeActive();
     openPage(`${PAGE}?i=ext9`);
     window.dispatchEvent(new Event('popstate'));
-    expect(location.href).toBe(PAGE);
+    expect(location.href).toBe(PAGE + left);
   });
 
   test('a log-in by address survives it, and is never in the log', () => {

@@ -19,7 +19,6 @@ const INVITATION = 'itemInvitation';
 export const UniversalLinks = {
   initialized: false,
   globalURL: undefined as string | undefined,
-  followedURL: undefined as string | undefined,
   homeIsActive: false,
 
   init(): void {
@@ -53,16 +52,14 @@ export const UniversalLinks = {
   setGlobalURL(link?: string): void {
     const url = link ?? (device.deviceReady ? buildSettings.publicWebAddress : getPageAddress());
     // In the place of the last one, to which the way back must not lead.
-    if (!device.deviceReady) {
-      UniversalLinks.followedURL = UniversalLinks.globalURL;
-      history.replaceState(history.state, '', url);
-    }
+    if (!device.deviceReady) history.replaceState(history.state, '', url);
     UniversalLinks.globalURL = url;
   },
 
-  /** A state below still has the address of a link that is done with: a reload would follow it again. */
+  /** With no link waiting, one in the address of an older state is done with: a reload would follow it again. */
   onPopState(): void {
-    if (UniversalLinks.followedURL === location.href) history.replaceState(history.state, '', getPageAddress());
+    const address = getPageAddress();
+    if (UniversalLinks.globalURL === address) history.replaceState(history.state, '', address);
   },
 
   /** The app was opened by a link. It is followed with the resume or the start that comes along. */
