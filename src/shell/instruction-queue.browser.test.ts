@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { page } from 'vitest/browser';
-import { markup } from '../base/markup.ts';
+import { Component } from '../base/component.ts';
+import { type Markup, markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
 import { Store } from '../base/store.ts';
 import { until } from '../base/testing/until.ts';
@@ -129,6 +130,28 @@ it('scrolls the row of a list that a message points at into view', async () => {
   queue.showMessages({ messages: titled('one', { showByEl: { fn: findRow } }) });
   await until(() => expect(shown()).toBe('one'));
   expect(list.isNodeVisible(30)).toBe(true);
+  list.destroy();
+});
+
+it('goes along with the row that a message points at when its list scrolls, and when it grows above the row', async () => {
+  const store = Store.create<Store>({ model: DataRecord });
+  store.loadRecords(Array.from({ length: 3 }, (_, id) => ({ id })));
+  const notice = Component.create();
+  const itemTpl = (): Markup => markup`<p>Row</p>`;
+  const list = List.create<List>({ store, itemTpl, topElement: notice });
+  list.el.style.height = '300px';
+  list.render(document.body);
+  const row = list.getNode(0) as HTMLElement;
+  queue.showMessages({ messages: titled('one', { showByEl: row }) });
+  const gap = (): number =>
+    document.querySelector('.ux-floating-overlay')!.getBoundingClientRect().top - row.getBoundingClientRect().bottom;
+  await until(() => expect(gap()).toBe(20));
+  notice.setHeight(40);
+  await until(() => expect(gap()).toBe(20));
+  notice.setHeight(400);
+  await until(() => expect(list.scroller.getAxis('vertical').range).toBeGreaterThan(100));
+  list.scroller.scrollTo({ y: 380 });
+  await until(() => expect(gap()).toBe(20));
   list.destroy();
 });
 

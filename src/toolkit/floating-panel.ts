@@ -6,6 +6,7 @@ import { Container } from '../base/container.ts';
 import { addDiv, isMasked, isShown, mask, pageBox, unmask } from '../base/dom.ts';
 import { slideBetween } from '../base/gestures.ts';
 import { type MarkupValue, setContent } from '../base/markup.ts';
+import type { Scroller } from '../base/scroller.ts';
 import type { MessageButton, MessageStyle } from '../core/instruction-message.ts';
 import { findScroller } from './find-scroller.ts';
 import { placeByTarget } from './floating-placement.ts';
@@ -150,15 +151,22 @@ export class FloatingPanel extends Container {
     }
     const scroller = findScroller(target);
     const node = scroller?.getNodeInfo(target);
-    for (const event of ['scrollend', 'offsetboundaryupdate'] as const) {
-      if (scroller) this.listenTo(scroller, event, () => this.followTarget());
-    }
+    if (scroller) this.goAlongWith(scroller);
     if (!scroller || !node || node.isFullyOnScreenVisible) {
       this.later(0, () => this.showAt(target));
       return;
     }
     scroller.scrollTo({ y: Math.max(0, node.offsetStart - ROOM_ABOVE) }, 200);
     this.later(250, () => this.showAt(target));
+  }
+
+  /** What the target stands in scrolls, or something above the target has grown there. */
+  private goAlongWith(scroller: Scroller): void {
+    this.listenTo(scroller, 'scroll', () => this.followTarget());
+    const observer = new ResizeObserver(() => this.followTarget());
+    // A short list fills its screen whatever is in it.
+    for (const part of [scroller.el, ...scroller.el.children]) observer.observe(part);
+    this.own(() => observer.disconnect());
   }
 
   private showAt(target: HTMLElement): void {
@@ -193,7 +201,7 @@ export class FloatingPanel extends Container {
     el.style.setProperty('--x-anchor', `${place.anchor}px`);
   }
 
-  /** The page has another size, and the target another place. */
+  /** The target has another place, or is gone. */
   private followTarget(): void {
     const target = this.showByEl?.el;
     if (!target || !this.rendered) return;
