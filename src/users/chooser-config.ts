@@ -19,6 +19,8 @@ export interface Chooser {
   refreshList(): void;
   setWaiting(on: boolean): void;
   openProfile(row: PersonRecord): void;
+  /** Takes somebody out at once. */
+  onDeleteAction(row: PersonRecord): void;
   /** The way back to this list. */
   getHistory(): HistoryEntry;
 }
@@ -64,7 +66,7 @@ export interface UserChooserConfig extends ViewConfig {
   title?: Title;
   hasBackButton?: boolean;
   grouped?: boolean;
-  /** Buttons of the rows that the caller handles itself; "delete" is the chooser's own. */
+  /** Buttons of the rows that the caller handles itself. Without him, "delete" takes somebody out at once. */
   swipe?: { handle: readonly string[]; handler: (name: string, row: PersonRecord, chooser: Chooser) => void };
   /** What a tap on somebody does who belongs to something. */
   onPersonTap?: (row: PersonRecord, chooser: Chooser) => void;

@@ -1,5 +1,6 @@
 import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
+import { writeOpenBalance } from '../components/open-balance.ts';
 import { isTenantAdmin, MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -49,7 +50,7 @@ export class ItemUsers {
       store: ServerUserStore.create(),
       source: { users: () => this.listUsers() },
       skip: { myUser: false, serverSearch: true },
-      swipe: { handle: ['add', 'chat'], handler: (name, row, chooser) => this.onButton(name, row, chooser) },
+      swipe: { handle: ['add', 'chat', 'delete'], handler: (name, row, chooser) => this.onButton(name, row, chooser) },
       onPersonTap: (row, chooser) => this.actions.showOptions(row.data, chooser, () => chooser.openProfile(row)),
       actionConfig: {
         add: admin ? this.getAddConfig() : undefined,
@@ -126,9 +127,12 @@ export class ItemUsers {
 
   // ------------------------------------------------------------------------------------------- what can be done
 
-  private onButton(name: string, { data }: PersonRecord, chooser: Chooser): void {
+  private onButton(name: string, row: PersonRecord, chooser: Chooser): void {
+    const { data } = row;
     if (name === 'add') this.actions.accept(data, chooser);
-    else showDirectChat(data, chooser.getHistory());
+    else if (name === 'chat') showDirectChat(data, chooser.getHistory());
+    else if (!data.hasAsked && writeOpenBalance(this.getItem(), data.userCode)) this.actions.askToRemove(data, chooser);
+    else chooser.onDeleteAction(row);
   }
 }
 

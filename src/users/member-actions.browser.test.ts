@@ -2,25 +2,32 @@ import { expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { loadTexts } from '../core/testing/texts.ts';
 import { Item } from '../model/item.ts';
+import { ServerUserModel } from '../model/list-records.ts';
 import { setRecords } from '../model/testing/records.ts';
-import { MemberActions, type MembersScreen } from './member-actions.ts';
+import type { Chooser } from './chooser-config.ts';
+import { ItemUsers } from './item-users.ts';
+import { MemberActions } from './member-actions.ts';
 
 const [ME, ANNA] = [1, 2];
+const anna = { userCode: ANNA, name: 'Anna' };
+const cost = { costsCode: 1, userCode: ME, costType: 1, split: [ME, ANNA], value: 90, valuta: 100, modifyTime: 100 };
 
-test('whoever removes a member reads that his balance is still open', () => {
+test.each([
+  ['as long as his balance is open, also by a swipe', [cost], /Anna’s balance of .*45\.00.* is still open/, 2, 0],
+  ['when he is quits, but not by a swipe', [], /^This person will no longer see the item\.$/, 1, 1],
+])('whoever removes a member is asked %s', (_case, costs, question, questions, removals) => {
   loadTexts();
-  const showMessages = vi.fn();
+  const [showMessages, onDeleteAction] = [vi.fn(), vi.fn()];
   registerFake('controllerInstructions', { showMessages });
   const item = new Item({ itemCode: 10, userCode: ME, admin: 1 });
-  const members = [ME, ANNA].map((userCode) => ({ userCode, name: '', request_accepted: true }));
   item.setConfig('hasCosts', 1, true);
-  const cost = { costsCode: 1, userCode: ME, costType: 1, split: [ME, ANNA], value: 90, valuta: 100, modifyTime: 100 };
-  const ask = (...costs: object[]): string => {
-    setRecords(item, { members, costs });
-    item.finishUpdate();
-    new MemberActions(() => item, true).askToRemove({ userCode: ANNA, name: 'Anna' }, {} as MembersScreen);
-    return showMessages.mock.lastCall?.[0].messages.text;
-  };
-  expect(ask(cost)).toMatch(/Anna’s balance of .*45\.00.* is still open/);
-  expect(ask()).not.toContain('balance');
+  const members = [ME, ANNA].map((userCode) => ({ userCode, name: '', request_accepted: true }));
+  setRecords(item, { members, costs });
+  item.finishUpdate();
+  registerFake('TreeStore', { getItem: () => item });
+  const chooser = { onDeleteAction } as Partial<Chooser> as Chooser;
+  new MemberActions(() => item, true).askToRemove(anna, chooser);
+  expect(showMessages.mock.lastCall?.[0].messages.text).toMatch(question);
+  new ItemUsers(item, true).getConfig().swipe?.handler('delete', new ServerUserModel(anna), chooser);
+  expect([showMessages.mock.calls.length, onDeleteAction.mock.calls.length]).toEqual([questions, removals]);
 });

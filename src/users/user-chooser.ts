@@ -377,7 +377,6 @@ export class UserChooser implements Chooser {
     this.menuButton.setVisible(Boolean(this.viewConfig.hasBackButton), false);
   }
 
-  /** Takes somebody out at once. */
   onDeleteAction({ data }: PersonRecord): void {
     logInfo('Delete selected user');
     const { defaults } = this.viewConfig.actionConfig ?? {};
