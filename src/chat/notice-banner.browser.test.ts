@@ -2,7 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { middle, swipe } from '../base/testing/finger.ts';
 import { until } from '../base/testing/until.ts';
+import { MapSheet } from '../components/map/map-screens.ts';
 import { loadTexts } from '../core/testing/texts.ts';
+import { Item } from '../model/item.ts';
+import { showScreen } from '../toolkit/testing/screen.ts';
 import { InAppNotification } from './notice-banner.ts';
 
 /** Below the title bar, whose buttons can be pressed meanwhile. */
@@ -70,4 +73,15 @@ test('the next one comes in its place, and goes by itself after five seconds', a
   await isGone();
   expect(hidden).toHaveBeenCalledAfter(returnFn);
   expect(returnFn).toHaveBeenCalledTimes(2);
+});
+
+test('on the full map, which has no title bar, the cross stays in reach, also while it is large', async () => {
+  const item = new Item({ itemCode: 10, name: 'Van' });
+  const { el } = showScreen(MapSheet, { itemObject: item, tracking: true });
+  const cross = el.querySelector('.mapClose')!;
+  const isBelow = () => until(() => expect(top()).toBe(cross.getBoundingClientRect().bottom + 8));
+  await isBelow();
+  item.startTracking(47, 8, 5);
+  expect(cross.clientHeight).toBe(96);
+  await isBelow();
 });
