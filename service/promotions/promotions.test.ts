@@ -170,11 +170,13 @@ test('a title can be changed in a form whose picture another device has replaced
     return { picture: [{ status: 'new', reference }] };
   };
   const first = await upload('red');
-  const { promoCode } = await save(mia, first);
+  const { promoCode } = await save(mia, first, 'abc');
   const second = { promoCode, ...(await upload('blue')), changedFields: ['picture'] };
   expect(await save(mia, second)).toMatchObject({ success: true });
-  const title = { promoCode, ...first, title: 'Rowing', changedFields: ['title'] };
+  const title = { promoCode, ...first, title: 'Sailing', changedFields: ['title'] };
   expect(await save(mia, title)).toMatchObject({ success: true });
+  const unanswered = { ...first, title: 'Rowing' };
+  expect(await save(mia, unanswered, 'abc'), 'the first answer was lost').toMatchObject({ success: true, promoCode });
   expect(await list(mia)).toMatchObject([{ TITLE: 'Rowing', REFERENCE: second.picture[0]!.reference }]);
 });
 

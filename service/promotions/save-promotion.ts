@@ -4,15 +4,7 @@ import type { User } from '../accounts.ts';
 import { findAddition, saveOnce } from '../additions.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
-import {
-  isChanged,
-  readChangedFields,
-  readChoice,
-  readPosition,
-  readText,
-  readTitle,
-  withStored,
-} from '../items/input.ts';
+import { isChanged, readChoice, readPosition, readText, readTitle, withStored } from '../items/input.ts';
 import type { Pictures } from '../pictures.ts';
 import { changeStatus, findPromotion, getPromotion, type Promotion, readLink } from './promotions.ts';
 
@@ -80,14 +72,14 @@ export async function savePromotion(
 ): Promise<{ promoCode: number; status: PromotionStatus }> {
   if (typeof data !== 'object' || !data) throw new Refused();
   const form = data as PromotionForm;
-  const reference = hasNewPicture(form) ? await keepPicture(pictures, form) : undefined;
+  const picture = await keepPicture(pictures, form);
   // A new one says all of itself, whatever its user has typed.
   const changedFields = Number(form.promoCode) === NEW ? undefined : form.changedFields;
   const said = { ...toFields(form), picture: form.picture, changedFields };
   const id = toCurrentId(db, user, insertId);
   const promoCode = saveOnce(db, user.userCode, id, said, (sent, code = Number(form.promoCode)) => {
-    if (code === NEW) return add(db, user, form, reference);
-    changePromotion(db, user, code, { ...form, changedFields: sent.changedFields }, reference);
+    if (code === NEW) return add(db, user, form, picture);
+    changePromotion(db, user, code, { ...form, changedFields: sent.changedFields }, picture);
     return code;
   });
   return { promoCode, status: getPromotion(db, promoCode).status };
@@ -102,29 +94,29 @@ function toCurrentId(db: Database, user: User, insertId?: string): string | unde
   return code === undefined || findPromotion(db, code) ? insertId : toCurrentId(db, user, `${code} ${insertId}`);
 }
 
-/** A form that stays open sends each time the picture with which it has made the promotion. */
-function hasNewPicture(form: PromotionForm): boolean {
-  return Number(form.promoCode) === NEW || readChangedFields(form)?.includes('picture') !== false;
-}
+/**
+ * The name of a new picture, nothing when it is to go, and undefined when it stays. Null: the service doesn't have it,
+ * as when another device has replaced it since the form was sent first.
+ */
+type NewPicture = string | null | undefined;
 
-/** The name of a new picture, nothing when it is to go, and undefined when it stays. */
-async function keepPicture(pictures: Pictures, { picture }: PromotionForm): Promise<string | undefined> {
+async function keepPicture(pictures: Pictures, { picture }: PromotionForm): Promise<NewPicture> {
   const changes = Array.isArray(picture) ? picture : [];
   const added = changes.find((change) => change?.status === 'new');
   if (!added) return changes.some((change) => change?.status === 'deleted') ? '' : undefined;
   const name = String(added.reference);
-  if (!(await pictures.keepTemporary('ad', name))) throw new Refused();
-  return name;
+  return (await pictures.keepTemporary('ad', name)) ? name : null;
 }
 
 /** Whoever has seen a promotion knows the name of its picture. It goes with the promotion that it was made for. */
-function refuseTaken(db: Database, reference?: string, promoCode = NEW): void {
+function takePicture(db: Database, reference: string | null, promoCode = NEW): string {
   const sql = 'SELECT 1 FROM promotions WHERE reference = ? AND promoCode <> ?';
-  if (reference && db.get(sql, reference, promoCode)) throw new Refused();
+  if (reference === null || (reference && db.get(sql, reference, promoCode))) throw new Refused();
+  return reference;
 }
 
-function add(db: Database, user: User, form: PromotionForm, reference = ''): number {
-  refuseTaken(db, reference);
+function add(db: Database, user: User, form: PromotionForm, picture: NewPicture = ''): number {
+  const reference = takePicture(db, picture);
   const isSuperUser = user.superUser === 1;
   const fields = toFields(form);
   const status = isSuperUser ? readChoice(fields.status, STATUS) : IN_REVIEW;
@@ -140,15 +132,14 @@ function add(db: Database, user: User, form: PromotionForm, reference = ''): num
   });
 }
 
-function changePromotion(db: Database, user: User, code: number, form: PromotionForm, picture?: string): void {
+function changePromotion(db: Database, user: User, code: number, form: PromotionForm, picture: NewPicture): void {
   const promotion = getPromotion(db, code);
   const isSuperUser = user.superUser === 1;
   if (promotion.itemCode !== null || !(isSuperUser || promotion.userCode === user.userCode)) throw new Refused();
-  const { reference = promotion.reference } = { reference: picture };
-  refuseTaken(db, picture, code);
   const stored = fieldsOf(promotion);
   const { changedFields } = form;
-  const fields = withStored({ ...toFields(form), changedFields }, stored);
+  const fields = withStored({ ...toFields(form), picture, changedFields }, { ...stored, picture: promotion.reference });
+  const reference = fields.picture === undefined ? promotion.reference : takePicture(db, fields.picture, code);
   const content: Content = { ...readContent(fields, isSuperUser, stored), reference };
   const status = readChoice(fields.status, STATUS);
   const mustWait = !isSuperUser && isChanged<Content>(promotion, content);

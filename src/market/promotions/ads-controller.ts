@@ -93,7 +93,7 @@ class AdsController {
       positionRadius: data.positionRadius,
       link: data.link,
       message: data.message,
-      picture: data.modifiedPictures,
+      picture: data.changedFields?.includes('picture') ? data.modifiedPictures : [],
       status: data.status,
       changedFields: data.changedFields,
     };

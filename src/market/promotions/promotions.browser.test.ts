@@ -5,6 +5,7 @@ import { registerFake } from '../../base/testing/registry-fake.ts';
 import { until } from '../../base/testing/until.ts';
 import { App } from '../../core/app.ts';
 import type { PromotionRow } from '../../core/protocol.ts';
+import { ImageClass } from '../../model/image.ts';
 import { Position } from '../../model/location.ts';
 import { PromotionDetailsModel } from '../../model/promotion.ts';
 import { answer, client, press, showScreen, type } from '../../toolkit/testing/screen.ts';
@@ -174,6 +175,10 @@ test('after a lost answer the form can be used, and after the first good one it 
     press(name);
     await until(() => expect(saved()).toHaveLength(count + 1));
   };
+  const { formValues, uploads } = form.viewConfig;
+  const picture = { status: 'new' as const, uploadId: 'new.jpg', selectImage: new ImageClass() };
+  uploads!.uploadPicturesInProgress = [picture];
+  formValues!.set('picture', [picture]);
   type('title', 'Flea market');
   await save('Create');
   answer({ success: false, noAnswer: true } as object);
@@ -185,7 +190,8 @@ test('after a lost answer the form can be used, and after the first good one it 
   expect(form.hasUnsavedValues()).toBe(false);
   type('title', 'Book market');
   await save('Save');
-  expect(saved()).toMatchObject([{ promoCode: -1 }, { promoCode: -1 }, { promoCode: 12, changedFields: ['title'] }]);
+  const made = { promoCode: -1, picture: [{ reference: 'new.jpg', status: 'new' }] };
+  expect(saved()).toMatchObject([made, made, { promoCode: 12, picture: [], changedFields: ['title'] }]);
   const [first, second] = client.requests.filter(({ action }) => action === 'save');
   expect(first!.insertId).toBe(second!.insertId);
 });
