@@ -65,8 +65,10 @@ function drawDetails(cost: CostsDetailsModel, listedUser: Code): MarkupValue {
   try {
     if (costType === GROUP_EXPENSE || cost.isCostsPer()) return drawExpenseDetails(cost, listedUser);
     if (costType !== PAY_OFF) return '';
-    const receiver = lookup('TreeStore').getUser(split[0])?.name ?? '';
-    return `${writeDay(cost.data.valuta)}\u00a0${text('message.item.field.costsTo')} ${receiver}`;
+    const day = writeDay(cost.data.valuta);
+    // He may be hidden.
+    const receiver = lookup('TreeStore').getUser(split[0])?.name;
+    return receiver ? `${day}\u00a0${text('message.item.field.costsTo')} ${receiver}` : day;
   } catch (error) {
     logError(`Error ItemCostsDetails render list: ${error}`);
     return '';
