@@ -42,9 +42,13 @@ function drawBubble(data: UserChatModel['data'], { hasSenders, follows }: RowSet
   const sender = getSource(data);
   const { isOwn } = sender;
   const isNamed = hasSenders && !isOwn;
-  const avatar = markup`<div class="message-pic-container"><button type="button" class="ux-list-button renderuser chatButton" name="user" aria-label="${sender.name}"><img src="${sender.picture ?? getImageUrl('individual.png')}" alt=""></button></div>`;
+  const face = markup`<img src="${sender.picture ?? getImageUrl('individual.png')}" alt="">`;
+  // A hidden member has no profile to look at.
+  const person = sameCode(data.fromUserCode, 0)
+    ? markup`<div class="renderuser">${face}</div>`
+    : markup`<button type="button" class="ux-list-button renderuser chatButton" name="user" aria-label="${sender.name}">${face}</button>`;
   return markup`<div class="message-container item-message ux-standard-list-not-selectable ${isOwn ? 'message-right' : 'message-left'} ${follows && 'message-follows'}">
-    ${isNamed && avatar}<div class="message"><div class="message-text-container ${isPicture(data.object) && 'message-picture'}">
+    ${isNamed && markup`<div class="message-pic-container">${person}</div>`}<div class="message"><div class="message-text-container ${isPicture(data.object) && 'message-picture'}">
       ${isNamed && markup`<div class="message-text-header">${sender.name}</div>`}${isPicture(data.object) ? drawPicture(data.object) : drawText(data)}
       <div class="message-text-footer message-header"><span class="message-time">${formatDate(sender.time, App.config.formatTime)}</span>${
         isOwn && markup`<span class="message-status">${drawStatus(data)}</span>`
