@@ -51,8 +51,8 @@ export function reportNewCosts(db: Database, itemCode: number, write: () => numb
     const changes = watchSums(db, itemCode);
     const codes = write();
     noteChange(db, itemCode, rev, 'costs');
-    const { settlement, balancesAfter } = changes();
-    for (const [index, balance] of balancesAfter(codes).entries()) {
+    const { settlement } = changes();
+    for (const [index, balance] of settlement.followCosts(codes).entries()) {
       const cost = getCost(db, codes[index]!)!;
       const card = costCard({ status: ADDED, balance }, cost.costsCode, cost, undefined, usageOf(settlement, cost));
       postEvent(db, itemCode, cost.userCode, card, cost.createTime);

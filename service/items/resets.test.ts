@@ -45,7 +45,9 @@ async function gather(settings: object = {}) {
     read: async (): Promise<number[]> => {
       await ben.ask('treeData');
       const own = readBalances(ben, itemCode);
-      const { periods } = new Settlement(db, itemCode).getCostsPerPersonAsObject();
+      const settlement = new Settlement(db, itemCode);
+      expect(settlement.getBalances().get(String(ben.userCode)) ?? 0, 'as news tell it').toBe(own.at(-1));
+      const { periods } = settlement.getCostsPerPersonAsObject();
       expect(periods.map(({ object }) => object.users[ben.userCode]?.balance ?? 0)).toEqual(own);
       return own;
     },

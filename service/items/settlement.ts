@@ -2,15 +2,16 @@ import { now } from '../../src/core/as-of.ts';
 import type { WireCode as Code } from '../../src/core/protocol.ts';
 import type { BookedHours } from '../../src/model/booked-hours.ts';
 import { ItemStoreBooking } from '../../src/model/booking-store.ts';
-import { COST_BALANCE_RECORD, type CostsDetailsModel } from '../../src/model/cost.ts';
+import { COST_BALANCE_RECORD } from '../../src/model/cost.ts';
 import type { CostPeriods } from '../../src/model/cost-periods.ts';
-import { explainCost, shareByUsage } from '../../src/model/cost-split.ts';
+import { shareByUsage } from '../../src/model/cost-split.ts';
 import { ItemStoreCost } from '../../src/model/cost-store.ts';
 import { type CostsPerPerson, listAllCosts, sumCostsPerPerson } from '../../src/model/item-costs.ts';
 import { ItemUser } from '../../src/model/item-user.ts';
 import type { LoggedMovement } from '../../src/model/logged-movement.ts';
 import { ItemStoreMovement } from '../../src/model/movement-store.ts';
 import type { Database } from '../database.ts';
+import { followBalances, type Sums } from './cost-balances.ts';
 import type { MemberRow } from './item.ts';
 import type { BookingRow } from './lists.ts';
 
@@ -20,7 +21,6 @@ export class Settlement {
   readonly costs: { store: ItemStoreCost };
   private readonly shares = new ItemStoreBooking({ itemObject: this });
   private readonly movements = new ItemStoreMovement({ itemObject: this });
-  private readonly share = shareByUsage(this);
   private hours?: BookedHours;
   private distances?: LoggedMovement;
 
@@ -83,30 +83,17 @@ export class Settlement {
 
   /** What the others owe each in the newest period: the same balances, without all that only clients show. */
   getBalances(): Sums {
-    const balances: Sums = new Map();
-    for (const cost of this.getAllCosts().getNewest().costs) this.addCost(balances, cost);
-    return balances;
+    return this.followBalances([])[0]!;
   }
 
-  /** How costs that are new have changed the balances, one after the other. */
-  followCosts(costCodes: readonly number[], before: Sums): SumChange[] {
-    const { costs } = this.getAllCosts().getNewest();
-    const byCode = new Map(costs.map((cost) => [cost.data.costsCode, cost]));
-    const balances = new Map(before);
-    return costCodes.map((costsCode) => {
-      const last = new Map(balances);
-      const cost = byCode.get(costsCode);
-      if (cost) this.addCost(balances, cost);
-      return compareSums(last, balances);
-    });
+  /** How costs that have just come have changed the balances, one after the other. */
+  followCosts(costCodes: readonly number[]): SumChange[] {
+    const balances = this.followBalances(costCodes);
+    return costCodes.map((_, index) => compareSums(balances[index]!, balances[index + 1]!));
   }
 
-  private addCost(balances: Sums, { data }: CostsDetailsModel): void {
-    // Trips and bookings explain theirs themselves.
-    const { split } = data.splitExplaination ?? explainCost(data, this.share);
-    for (const userCode in split) {
-      balances.set(userCode, (balances.get(userCode) ?? 0) + split[userCode]!.balanceChange);
-    }
+  private followBalances(costCodes: readonly number[]): Sums[] {
+    return followBalances(this.getAllCosts().getNewest().costs, shareByUsage(this), costCodes);
   }
 }
 
@@ -119,7 +106,7 @@ function readMovements(db: Database, itemCode: number): object[] {
   const sql = `SELECT movementType, userCode, split, splitReceiver, distance, costsPer, createTime FROM movements
     WHERE itemCode = ? AND tracking = 0 ORDER BY movementCode`;
   const rows = db.all<ModelRow>(sql, itemCode);
-  for (const row of rows) readCodes(row, 'split', 'splitReceiver');
+  readCodes(rows, 'split', 'splitReceiver');
   return rows;
 }
 
@@ -127,8 +114,8 @@ function readBookings(db: Database, itemCode: number): object[] {
   const sql = `SELECT bookingType, userCode, fromDate, toDate, interval, interval_end, timezone, split, splitReceiver,
     costsPer, closeTime, createTime FROM bookings WHERE itemCode = ? ORDER BY shareCode`;
   const rows = db.all<ModelRow & Pick<BookingRow, 'fromDate' | 'toDate' | 'interval_end'>>(sql, itemCode);
+  readCodes(rows, 'split', 'splitReceiver');
   for (const row of rows) {
-    readCodes(row, 'split', 'splitReceiver');
     // Clients get them to the minute.
     row.fromDate -= row.fromDate % 60;
     row.toDate -= row.toDate % 60;
@@ -141,14 +128,22 @@ function readCosts(db: Database, itemCode: number): object[] {
   const sql = `SELECT costsCode, costType, userCode, split, value, valuta, savings, movements, bookings, modifyTime
     FROM costs WHERE itemCode = ? ORDER BY rev, costsCode`;
   const rows = db.all<ModelRow>(sql, itemCode);
-  for (const row of rows) readCodes(row, 'split');
+  readCodes(rows, 'split');
   return rows;
 }
 
 type ModelRow = { split: unknown; splitReceiver?: unknown };
 
-function readCodes(row: ModelRow, ...names: (keyof ModelRow)[]): void {
-  for (const name of names) row[name] = JSON.parse(row[name] as string);
+/** Most records are shared by the same people: they have one list in common. */
+function readCodes(rows: readonly ModelRow[], ...names: (keyof ModelRow)[]): void {
+  const lists = new Map<unknown, unknown>();
+  for (const row of rows) {
+    for (const name of names) {
+      const text = row[name];
+      if (!lists.has(text)) lists.set(text, JSON.parse(text as string));
+      row[name] = lists.get(text);
+    }
+  }
 }
 
 /** Whose sum has changed: what it is now, and by how much. */
@@ -160,8 +155,6 @@ export interface SumChanges {
   settlement: Settlement;
   /** What the others owe each, in the item's currency. */
   balance: SumChange;
-  /** The same for each of some new costs, one after the other. */
-  balancesAfter: (costCodes: readonly number[]) => SumChange[];
   /** Booked hours. */
   hours: SumChange;
   distance: SumChange;
@@ -181,14 +174,12 @@ export function watchSums(db: Database, itemCode: number): () => SumChanges {
     return {
       settlement,
       balance: compareSums(before.balance, after.balance),
-      balancesAfter: (costCodes) => settlement.followCosts(costCodes, before.balance),
       hours: compareSums(before.hours, after.hours),
       distance: compareSums(before.distance, after.distance),
     };
   };
 }
 
-type Sums = Map<string, number>;
 type ItemSums = Record<'balance' | 'hours' | 'distance', Sums>;
 
 interface KnownSums {

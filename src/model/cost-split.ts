@@ -76,8 +76,26 @@ function explainPayment({ userCode, value, split: [receiver] }: SharedCost): Spl
   return String(receiver) === me ? { split, myBalanceChange: negative(value) } : { split };
 }
 
-function explainExpense({ userCode, value, savings, split: members }: SharedCost, shares: number[]): SplitExplanation {
+function explainExpense(entry: SharedCost, shares: readonly number[]): SplitExplanation {
   const split = makeCodeMap<MemberExplanation>();
+  explainShares(entry, shares, (userCode, explanation) => {
+    split[userCode] = explanation;
+  });
+  const mine = split[myKey()];
+  return {
+    split,
+    mySplittedValue: mine?.realCosts ?? 0,
+    myBalanceChange: mine?.balanceChange ?? 0,
+    mySavings: mine?.savings ?? 0,
+  };
+}
+
+/** Tells what a group expense means for each who shares it, and for the payer when he doesn't. */
+export function explainShares(
+  { userCode, value, savings, split }: SharedCost,
+  shares: readonly number[],
+  tell: (userCode: Code, explanation: MemberExplanation) => void,
+): void {
   const payer = String(userCode);
   const explain = (percentage: number, isPayer: boolean): MemberExplanation => {
     const part = toMillionths(value * percentage);
@@ -89,28 +107,22 @@ function explainExpense({ userCode, value, savings, split: members }: SharedCost
       savings: savings ? value - part : 0,
     };
   };
+  let isPayerOutside = true;
   // In a large group, equal shares are the rule: they have one explanation in common.
-  let other: MemberExplanation | undefined;
-  members.forEach((member, index) => {
+  let last: MemberExplanation | undefined;
+  split.forEach((member, index) => {
     const percentage = shares[index] as number;
-    if (String(member) === payer) split[member] = explain(percentage, true);
-    else {
-      if (other?.percentage !== percentage) other = explain(percentage, false);
-      split[member] = other;
+    if (String(member) === payer) {
+      isPayerOutside = false;
+      tell(member, explain(percentage, true));
+      return;
     }
+    if (last?.percentage !== percentage) last = explain(percentage, false);
+    tell(member, last);
   });
-  const me = myKey();
-  const mine = split[me];
-  const isPayerOutside = !(payer in split);
   if (isPayerOutside) {
-    split[payer] = { percentage: 0, splittedValue: value, realCosts: 0, balanceChange: value, savings: 0 };
+    tell(userCode, { percentage: 0, splittedValue: value, realCosts: 0, balanceChange: value, savings: 0 });
   }
-  return {
-    split,
-    mySplittedValue: mine?.splittedValue ?? 0,
-    myBalanceChange: isPayerOutside && payer === me ? value : (mine?.balanceChange ?? 0),
-    mySavings: mine?.savings ?? 0,
-  };
 }
 
 /** Half a millionth rounds up. */
