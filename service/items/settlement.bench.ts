@@ -1,9 +1,11 @@
 import { bench, describe } from 'vitest';
 import { addUser } from '../accounts.ts';
-import { DAY, Database, seconds } from '../database.ts';
+import { DAY, Database, HOUR, seconds } from '../database.ts';
 import { readTimezone } from '../local-times.ts';
 import { addBooking } from './bookings.ts';
+import { addCost } from './costs.ts';
 import { memberItem } from './item.ts';
+import { linkMembers } from './members.ts';
 import { addMovement } from './movements.ts';
 import { addItem } from './save-item.ts';
 
@@ -48,5 +50,35 @@ describe('an item with five years of records', () => {
     const write = (time: number): string => new Date(time * 1000).toISOString().slice(0, 16).replace('T', ' ');
     const start = seconds() + day++ * DAY;
     addBooking(db, membership, { fromDate: write(start), toDate: write(start + 3600) }, clock);
+  });
+});
+
+/** Everybody in the club shares what each has paid. */
+function fillClub(members: number, expenses: number) {
+  const db = new Database(':memory:');
+  const people = Array.from({ length: members }, (_, index) =>
+    addUser(db, { email: `member${index}@example.org`, password: '', langCode: 1 }),
+  );
+  const [owner] = people as [(typeof people)[0]];
+  const codes = people.map(({ userCode }) => userCode);
+  const itemCode = addItem(db, owner, { name: 'Boat', info: '', config: { hasCosts: 1 } });
+  linkMembers(db, itemCode, codes, { invitation_accepted: true, request_accepted: true });
+  const cost = { itemCode, split: JSON.stringify(codes), info: '', savings: 0, movements: 0, bookings: 0, costType: 1 };
+  db.change((rev) => {
+    for (let index = 0; index < expenses; index++) {
+      const valuta = seconds() - (expenses - index) * HOUR;
+      const times = { valuta, createTime: valuta, modifyTime: valuta };
+      db.insert('costs', { ...cost, ...times, userCode: codes[index % members]!, value: 5 + index / 100, rev });
+    }
+  });
+  return { db, membership: memberItem(db, itemCode, owner) };
+}
+
+describe('a club of 150 members with 3,000 expenses', () => {
+  const { db, membership } = fillClub(150, 3000);
+  const timezone = { name: 'UTC' };
+  bench('an expense is added', () => {
+    const valuta = new Date().toISOString().slice(0, 19).replace('T', ' ');
+    addCost(db, membership, { valuta, timezone, value: 20, costType: 1 }, new Set());
   });
 });
