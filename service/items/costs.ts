@@ -1,9 +1,12 @@
 import { PAY_OFF } from '../../src/model/cost.ts';
+import { getUser } from '../accounts.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, CHANGED, DELETED } from '../chat/cards.ts';
 import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import { isSameLocalDay, type LocalClock, readTimezone } from '../local-times.ts';
+import { toMessage } from '../refusals.ts';
+import { toLanguageCode } from '../texts.ts';
 import { type CostDate, dateCost, redateCost } from './cost-dates.ts';
 import { type CostFields, type CostForm, readCost, withUnchanged } from './cost-forms.ts';
 import { getCost, insertCost, type NewCost, reportCost } from './cost-records.ts';
@@ -63,8 +66,7 @@ function addRecurringCost(
   pictures: KeptPictures,
 ): CostCode {
   refuseLongPast({ ...cost, firstValuta: cost.valuta }, 0);
-  const sql = 'SELECT count(*) AS count FROM costIntervals WHERE userCode = ?';
-  if (db.get<{ count: number }>(sql, cost.userCode)!.count >= MOST_RECURRING) throw new Refused();
+  refuseOneMore(db, cost.userCode);
   return db.change((rev) => {
     const times = { createTime: seconds(), modifyTime: seconds() };
     const row = { ...cost, firstValuta: cost.valuta, steps: 0, ...times, rev };
@@ -76,6 +78,14 @@ function addRecurringCost(
     shareAmongPresent(db, costsIntervalCode);
     return { costsIntervalCode };
   });
+}
+
+function refuseOneMore(db: Database, userCode: number): void {
+  const sql = 'SELECT count(*) AS count FROM costIntervals WHERE userCode = ?';
+  if (db.get<{ count: number }>(sql, userCode)!.count < MOST_RECURRING) return;
+  const langCode = toLanguageCode(getUser(db, userCode)!.langCode) ?? 1;
+  const message = toMessage(langCode, 'item.costs.title', 'item.costs.recurring.limit', [String(MOST_RECURRING)]);
+  throw new Refused({ serverMessages: [message] });
 }
 
 export function changeCost(

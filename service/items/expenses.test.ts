@@ -158,6 +158,24 @@ test('years of a recurring expense are one piece of news, with the sum', async (
   expect(await batch([{ interval: 1 }]), 'all or none').toMatchObject({ success: false });
 });
 
+test('whoever has all the recurring expenses that he can have reads so, and changes and deletes them', async () => {
+  const { db, enter, batch } = await gather();
+  const monthly = { interval: 1, valuta: time(24) };
+  await enter(monthly);
+  const columns = 'itemCode, userCode, costType, split, value, valuta, firstValuta, interval, timezone, info, steps';
+  const others = 'savings, movements, bookings, createTime, modifyTime, rev';
+  const copy = `INSERT INTO costIntervals (${columns}, ${others}) SELECT ${columns}, ${others} FROM costIntervals`;
+  for (let count = 1; count < 500; count++) db.run(`${copy} WHERE costsIntervalCode = 1`);
+  expect(await enter(monthly)).toMatchObject({
+    success: false,
+    serverMessages: [{ text: expect.stringContaining('500') }],
+  });
+  expect(await batch([{ ...monthly, offlineId: 1 }, { offlineId: 2 }])).toMatchObject({ successList: [2] });
+  expect(await enter({ ...monthly, costsIntervalCode: 1, value: 5 }, 'update')).toMatchObject({ success: true });
+  expect(await enter({ costsIntervalCode: 1 }, 'delete')).toMatchObject({ success: true });
+  expect(await enter(monthly)).toMatchObject({ success: true });
+});
+
 test('while an item has no expenses, none comes about by itself, nor later', async () => {
   const { ann, db, itemCode, enter } = await gather();
   await enter({ interval: 1, valuta: time(24) });
