@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
-import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { Item } from '../model/item.ts';
 import { Position } from '../model/location.ts';
@@ -44,15 +43,14 @@ test.each([
   ['who may change it', { hasLocationUserChange: 1 }, 1, true],
   ['who may only look', { hasLocationUserChange: 0 }, 1, false],
   ['of a locked item', { isLocked: 1 }, 0, false],
-])('opens the map for those %s', async (_who, settings, times, picks) => {
-  const { el, getItem } = show(settings);
+])('opens the map for those %s', (_who, settings, times, picks) => {
+  const { el } = show(settings);
   el.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
-  await until(() => expect(getItem().changeable).toHaveBeenCalled());
-  await until(() => expect(client.shown).toHaveLength(times));
+  expect(client.shown).toHaveLength(times);
   if (times) expect(client.shown[0]?.viewConfig.callback !== undefined).toBe(picks);
 });
 
-test('only news of the item itself end the wait for its new place', async () => {
+test('only news of the item itself end the wait for its new place', () => {
   App.config.appStatus = 2;
   let onChange = (_items: Item[]): void => {};
   const addListener = (_event: never, fn: never): (() => void) => {
@@ -62,7 +60,6 @@ test('only news of the item itself end the wait for its new place', async () => 
   registerFake('TreeStore', { ...lookup('TreeStore'), addListener: addListener as never, synchronize: () => {} });
   const { el, getItem } = show({ hasLocationUserChange: 1 });
   el.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
-  await until(() => expect(client.shown).toHaveLength(1));
   client.shown[0]?.viewConfig.callback(new Position(52, 13));
   const isWaiting = (): boolean => el.classList.contains('x-masked');
   onChange([new Item({ itemCode: 11 })]);
