@@ -5,6 +5,9 @@ import { locateChromium } from './scripts/chromium.mjs';
 // A test that is run by itself needs it, too.
 process.env.CHROMIUM_PATH ||= locateChromium() ?? '';
 
+/** What comes soon may take a while on a busy machine. */
+const patience = { poll: { timeout: 30_000 } };
+
 /**
  * Pure code in Node, components in a real browser, journeys through the built client against the local service: one
  * after the other, so that they don't take each other's time. Fingers and transitions need it as it passes, which a busy
@@ -16,6 +19,7 @@ export default defineConfig({
       {
         test: {
           name: 'node',
+          expect: patience,
           environment: 'node',
           include: ['{src,service}/**/*.test.ts', 'floors.test.ts'],
           exclude: ['**/*.browser.test.ts'],
@@ -29,6 +33,7 @@ export default defineConfig({
         optimizeDeps: { include: ['leaflet'] },
         test: {
           name: 'browser',
+          expect: patience,
           // Tests ask no foreign server for maps.
           env: { VITE_TILE_ADDRESS: '' },
           include: ['src/**/*.browser.test.ts'],
@@ -48,6 +53,7 @@ export default defineConfig({
       {
         test: {
           name: 'journeys',
+          expect: patience,
           environment: 'node',
           include: ['tests/**/*.test.ts'],
           retry: 2,

@@ -1,13 +1,11 @@
 import { type ClientRequest, request } from 'node:http';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { Answer } from '../src/core/protocol.ts';
 import { userPath } from './path.ts';
 import { startService, TestUser } from './testing/client.ts';
 
 const DONE = { success: true };
-/** As long as a busy machine may need. */
-const SOON = { timeout: 20_000 };
 
 test('who leaves his answers unread gets no further ones, and nobody else waits', async () => {
   let begun = 0;
@@ -31,17 +29,17 @@ test('who leaves his answers unread gets no further ones, and nobody else waits'
     return asked.on('response', (answer) => answer.pause()).on('error', () => {});
   };
   const unread = ask().end();
-  await vi.waitFor(() => expect(begun).toBe(1), SOON);
+  await expect.poll(() => begun).toBe(1);
   const requests = Array.from({ length: 29 }, () => ask().end());
   onTestFinished(() => [unread, ...requests].forEach((asked) => void asked.destroy()));
-  await vi.waitFor(() => expect(begun).toBe(20), SOON);
+  await expect.poll(() => begun).toBe(20);
   const answer = ben.send('tree');
-  await vi.waitFor(() => expect(begun).toBe(21), SOON);
+  await expect.poll(() => begun).toBe(21);
   unread.destroy();
-  await vi.waitFor(() => expect(begun).toBe(22), SOON);
+  await expect.poll(() => begun).toBe(22);
   letGo();
   expect(await answer).toMatchObject(DONE);
-  await vi.waitFor(() => expect(begun).toBe(31), SOON);
+  await expect.poll(() => begun).toBe(31);
 });
 
 test('who sends much work at once leaves the others time for what takes many turns', async () => {
@@ -59,7 +57,7 @@ test('who sends much work at once leaves the others time for what takes many tur
   const running = await startService({}, [work, open]);
   const [mia, ben] = await Promise.all(['Mia', 'Ben'].map((name) => TestUser.signUp(running, name)));
   const all = Promise.all(Array.from({ length: 20 }, () => mia!.send('work')));
-  await vi.waitFor(() => expect(worked).toBeGreaterThan(1), SOON);
+  await expect.poll(() => worked).toBeGreaterThan(1);
   const { object } = await ben!.send('open');
   expect(object).toBeLessThan(5);
   expect(await all).toHaveLength(20);

@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Answer } from '../src/core/protocol.ts';
 import { openPath, userPath } from './path.ts';
 import { type AnyAnswer, startService, TestClient, TestUser } from './testing/client.ts';
@@ -69,7 +69,7 @@ test('of one user, only some files are in memory at the same time', async () => 
     if (!answer.success) refused++;
     return answer;
   });
-  await vi.waitFor(() => expect(refused).toBe(5));
+  await expect.poll(() => refused).toBe(5);
   const other = send(ben);
   release();
   expect((await Promise.all([...answers, other])).filter(({ success }) => success)).toHaveLength(21);

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { codeFor, startService, TestClient, TestUser } from './testing/client.ts';
 import { booking, cost, shareItem } from './testing/items.ts';
 
@@ -9,18 +9,13 @@ test('what happens in an item is mailed to the others who want that, in their la
   db.run('UPDATE users SET langCode = 2 WHERE userCode = ?', anna!.userCode);
   const itemCode = await shareItem(mia!, [anna!, ben!], { valueCurrency: 43 });
   await ben!.ask('itemUserSettings', { action: 'emailNotification', itemCode, value: 0 });
-  await vi.waitFor(() =>
-    expect(
-      outbox.mails.some(({ subject }) => subject.includes('Ben')),
-      'he has joined',
-    ).toBe(true),
-  );
+  await expect.poll(() => outbox.mails.map(({ subject }) => subject)).toContain('Van: Ben has joined');
 
   /** The mails that a request leads to. */
   const mailsOf = async (user: TestUser, path: string, params: object) => {
     outbox.mails.length = 0;
     expect(await user.ask(path, { ...params })).toMatchObject({ success: true });
-    await vi.waitFor(() => expect(outbox.mails).not.toEqual([]));
+    await expect.poll(() => outbox.mails).not.toEqual([]);
     return outbox.mails.map(({ to, subject, text }) => [to, subject, text.split('\n')[0]]);
   };
   expect(await mailsOf(mia!, 'itemCostsData', cost('insert', itemCode, { value: 1234.5, info: 'Diesel' }))).toEqual([
@@ -56,15 +51,15 @@ test('who must not know the others reads in no mail what they do', async () => {
   const [mia, anna, ben] = await Promise.all(['Mia', 'Anna', 'Ben'].map((name) => TestUser.signUp(running, name)));
   const { outbox } = running.app.service;
   const itemCode = await shareItem(mia!, [anna!, ben!], { isAnonymized: 1 });
-  await vi.waitFor(() => expect(outbox.mails.length).toBeGreaterThan(1));
+  await expect.poll(() => outbox.mails.map(({ subject }) => subject)).toContain('Van: Ben has joined');
   outbox.mails.length = 0;
   await anna!.ask('itemCostsData', cost('insert', itemCode, { split: JSON.stringify([anna!.userCode]) }));
-  await vi.waitFor(() => expect(outbox.mails.map(({ to }) => to)).toEqual(['mia@example.org']));
+  await expect.poll(() => outbox.mails.map(({ to }) => to)).toEqual(['mia@example.org']);
   await anna!.ask(
     'itemCostsData',
     cost('insert', itemCode, { split: JSON.stringify([anna!.userCode, ben!.userCode]) }),
   );
-  await vi.waitFor(() => expect(outbox.mails.map(({ to }) => to)).toContain('ben@example.org'));
+  await expect.poll(() => outbox.mails.map(({ to }) => to)).toContain('ben@example.org');
   expect(outbox.mails.find(({ to }) => to.startsWith('ben'))!.text).toMatch(/^Someone has paid/);
 });
 
@@ -80,7 +75,7 @@ test('a group that comes to an item brings no mail for each of its people', asyn
   outbox.mails.length = 0;
   await mia!.ask('userGroupData', { action: 'add', object: 'item', userGroupCode, items: JSON.stringify([itemCode]) });
   await mia!.ask('itemCostsData', cost('insert', itemCode));
-  await vi.waitFor(() => expect(outbox.mails).toHaveLength(2));
+  await expect.poll(() => outbox.mails).toHaveLength(2);
   expect(outbox.mails.map(({ subject }) => subject)).toEqual(['Van: new expense', 'Van: new expense']);
 });
 
@@ -94,7 +89,7 @@ test('whatever happens in items, the code of a sign-up stays to be read', async 
   for (let count = 1; count <= 110; count++) {
     await ben!.send('chatDataUser', { action: 'insert', itemCode, chatUserCode: 1, message: `Hello ${count}` });
   }
-  await vi.waitFor(() => expect(outbox.mails[0]!.text).toContain('Hello 110'));
+  await expect.poll(() => outbox.mails[0]!.text).toContain('Hello 110');
   expect(outbox.mails.filter(({ text }) => text.startsWith('Hello'))).toHaveLength(100);
   expect(code).toMatch(/^\d{3}$/);
   expect(codeFor(running.app, 'nora@example.org')).toBe(code);

@@ -102,7 +102,7 @@ test('a receipt whose expense was refused goes after a day', async () => {
   const { db, pictures } = app.service;
   // Today it has been tidy already.
   tidyUp({ pictures, db: Object.create(db) });
-  await vi.waitFor(() => expect(files.map((file) => existsSync(file))).toEqual([false, true]));
+  await expect.poll(() => files.map((file) => existsSync(file))).toEqual([false, true]);
 });
 
 test('nobody fills the disk with pictures', async () => {

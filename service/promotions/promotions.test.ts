@@ -1,7 +1,7 @@
 import { existsSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { PromotionLink, PromotionObject, PromotionRow, PromotionStatus } from '../../src/core/protocol.ts';
 import { grantRights } from '../rights.ts';
 import { type Running, startService, TestUser } from '../testing/client.ts';
@@ -208,7 +208,7 @@ test('the picture of a promotion that was refused goes after a day', async () =>
   expect(sent.map(({ success }) => success)).toEqual([false, true]);
   // Today it has been tidy already.
   tidyUp({ pictures: app.service.pictures, db: Object.create(db) });
-  await vi.waitFor(() => expect(sent.map(({ file }) => existsSync(file))).toEqual([false, true]));
+  await expect.poll(() => sent.map(({ file }) => existsSync(file))).toEqual([false, true]);
 });
 
 test('nobody has more active promotions than allowed', async () => {

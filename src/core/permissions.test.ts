@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { registerFake } from '../base/testing/registry-fake.ts';
+import { until } from '../base/testing/until.ts';
 import { useDevice } from './device/device.ts';
 import type { InstructionMessage, MessageButton } from './instruction-message.ts';
 import { PermissionHelper, type Permissions } from './permissions.ts';
@@ -46,7 +47,7 @@ describe('the position', () => {
     expect(PermissionHelper.handleLocationPermission({ callback })).toBe(false);
     expect(phone.calls).toEqual([]);
     press(0);
-    await vi.waitFor(() => expect(callback.mock.lastCall?.[0]).toBe(granted));
+    await until(() => expect(callback.mock.lastCall?.[0]).toBe(granted));
     expect(PermissionHelper.getPermissions()).toEqual({ geo: granted });
     expect(shown).toHaveLength(messages);
   });
@@ -62,7 +63,7 @@ describe('the position', () => {
     PermissionHelper.handleLocationPermission({ callback });
     const addListener = (_event: string, close: () => void): void => close();
     shown[0]?.onCreateCallback?.({ addListener } as never);
-    await vi.waitFor(() => expect(callback).toHaveBeenCalledExactlyOnceWith(false));
+    await until(() => expect(callback).toHaveBeenCalledExactlyOnceWith(false));
   });
 
   test('once granted it is simply there; once refused the phone is asked without a question', async () => {
@@ -77,7 +78,7 @@ describe('the position', () => {
     expect(PermissionHelper.handleLocationPermission({ callback, alert: false })).toBe(false);
     expect(phone.calls).toEqual([]);
     PermissionHelper.handleLocationPermission({ callback });
-    await vi.waitFor(() => expect(callback.mock.lastCall?.[0]).toBe(false));
+    await until(() => expect(callback.mock.lastCall?.[0]).toBe(false));
     expect(shown.map(({ title }) => title?.ui)).toEqual(['decline']);
     press(0);
     expect(phone.calls.at(-1)).toEqual(['openSystemSettings']);

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { lookup } from '../base/registry.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { answerRequest, type ServerRequest } from '../base/testing/requests.ts';
+import { until } from '../base/testing/until.ts';
 import { useDevice } from '../core/device/device.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
 import { FakeDevice } from '../core/testing/fake-device.ts';
@@ -31,7 +32,7 @@ const anna = { name: { givenName: 'Anna' }, emails: [{ value: 'anna@example.org'
 async function sync(reply: Parameters<typeof answerRequest>[1] = {}): Promise<boolean> {
   const outcome = vi.fn<(success: boolean) => void>();
   lookup('controllerContacts').sync({ force: true, callback: outcome });
-  await vi.waitFor(() => expect(requests.length + outcome.mock.calls.length).toBeGreaterThan(0));
+  await until(() => expect(requests.length + outcome.mock.calls.length).toBeGreaterThan(0));
   if (requests.length > 0) answerRequest(requests.pop(), reply);
   return outcome.mock.calls[0]![0];
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { registerFake } from '../../base/testing/registry-fake.ts';
+import { until } from '../../base/testing/until.ts';
 import { BrowserDevice } from '../../core/device/browser-device.ts';
 import { useDevice } from '../../core/device/device.ts';
 import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
@@ -16,7 +17,7 @@ const receive = ({ url, params, file, callbackFunction }: ServerRequest): void =
   sent.push({ fields: { url, ...params }, file, answer });
 };
 const next = async (answer: ClientAnswer = { success: true }): Promise<Record<string, unknown> | undefined> => {
-  await vi.waitFor(() => expect(sent).not.toEqual([]));
+  await until(() => expect(sent).not.toEqual([]));
   const request = sent.shift();
   request?.answer(answer);
   return { ...request?.fields, file: request?.file };
@@ -75,7 +76,7 @@ test('a refused picture ends the job, and the user is told where nobody else doe
   const files = [photo('a'), photo('b')].map((reference) => ({ reference, changed: true }));
   uploadPictures({ url: 'userData', filesToUpload: { files }, fileUploadOptions: { alertOnError: true }, callback });
   await next({ success: false });
-  await vi.waitFor(() => expect(callback).toHaveBeenCalledOnce());
+  await until(() => expect(callback).toHaveBeenCalledOnce());
   expect(callback).toHaveBeenCalledWith(false, { success: false }, expect.objectContaining({ action: 'addPicture' }));
   expect([sent, showMessages.mock.calls.length]).toEqual([[], 1]);
 });
@@ -93,7 +94,7 @@ test('jobs side by side hear of their own pictures, and keep their own action', 
   sent.reverse();
   await next();
   await next({ success: false });
-  await vi.waitFor(() =>
+  await until(() =>
     expect(log).toEqual([
       ['second', 'insert', true],
       ['first', 'insert', false],

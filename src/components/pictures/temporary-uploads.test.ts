@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerFake } from '../../base/testing/registry-fake.ts';
+import { until } from '../../base/testing/until.ts';
 import type { TemporaryPictureAnswer } from '../../core/protocol.ts';
 import { ImageClass } from '../../model/image.ts';
 import type { ServerRequest } from '../../net/request.ts';
@@ -52,7 +53,7 @@ test('each file lands on its entry, in whatever order the answers come', async (
   wait();
   answer('b');
   answer('a');
-  await vi.waitFor(() => expect(callback).toHaveBeenCalledOnce());
+  await until(() => expect(callback).toHaveBeenCalledOnce());
   const added = ['a', 'b'].map((name) => ({ picCode: undefined, reference: `temp-${name}`, status: 'new' }));
   expect(callback).toHaveBeenCalledWith([{ picCode: 1, reference: 'x.jpg', status: 'deleted' }, ...added], added);
   // The form could not be saved, and is sent once more.
@@ -65,14 +66,14 @@ test('after a failure the user is told once, and saving again sends only what is
   answer('a');
   answer('b', false);
   wait();
-  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce());
+  await until(() => expect(onFailure).toHaveBeenCalledOnce());
   expect([showMessages.mock.calls.length, requests, callback.mock.calls]).toEqual([1, [], []]);
 
   wait();
-  await vi.waitFor(() => expect(requests.map(({ name }) => name)).toEqual(['b']));
+  await until(() => expect(requests.map(({ name }) => name)).toEqual(['b']));
   expect(requests[0]?.request.params).toMatchObject({ client: 'promotion', id: expect.any(Number) });
   answer('b');
-  await vi.waitFor(() => expect(callback.mock.lastCall?.[1]).toHaveLength(2));
+  await until(() => expect(callback.mock.lastCall?.[1]).toHaveLength(2));
 });
 
 test('whoever reads why a picture can’t be sent while he waits hears nothing more', async () => {
@@ -83,13 +84,13 @@ test('whoever reads why a picture can’t be sent while he waits hears nothing m
   uploads.addListener('change', onChange);
   refuse();
   answer('b');
-  await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(2));
+  await until(() => expect(onChange).toHaveBeenCalledTimes(2));
   wait();
-  await vi.waitFor(() => expect(showMessages, 'that was before').toHaveBeenCalledOnce());
+  await until(() => expect(showMessages, 'that was before').toHaveBeenCalledOnce());
   wait();
-  await vi.waitFor(() => expect(requests).toHaveLength(1));
+  await until(() => expect(requests).toHaveLength(1));
   refuse();
-  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledTimes(2));
+  await until(() => expect(onFailure).toHaveBeenCalledTimes(2));
   expect(showMessages).toHaveBeenCalledOnce();
 });
 
@@ -101,7 +102,7 @@ test('one bar shows how far all of them are, and goes with the last one', async 
   expect(setProgress).toHaveBeenLastCalledWith({ percentage: 0.25 });
   answer('a', false);
   answer('b', false);
-  await vi.waitFor(() => expect(hideProgress).toHaveBeenCalled());
+  await until(() => expect(hideProgress).toHaveBeenCalled());
   expect(setProgress).toHaveBeenCalledTimes(2);
 });
 
@@ -124,9 +125,9 @@ test('a form that is left while it is saved still comes with its pictures, also 
   });
   uploads.cancelUploadPictures();
   answer('a', false);
-  await vi.waitFor(() => expect(showMessages).toHaveBeenCalledOnce());
+  await until(() => expect(showMessages).toHaveBeenCalledOnce());
   showMessages.mock.lastCall?.[0].messages[0].buttonConfig[0].callback();
-  await vi.waitFor(() => expect(requests).toHaveLength(1));
+  await until(() => expect(requests).toHaveLength(1));
   answer('a');
-  await vi.waitFor(() => expect(callback.mock.lastCall?.[1]).toMatchObject([{ reference: 'temp-a' }]));
+  await until(() => expect(callback.mock.lastCall?.[1]).toMatchObject([{ reference: 'temp-a' }]));
 });
