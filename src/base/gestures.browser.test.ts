@@ -18,6 +18,8 @@ beforeEach(() => {
   document.body.replaceChildren();
   control = place(100, 100, 100, 50);
   makeTappable(control);
+  // On a busy machine a tap may take as long as a finger that is held.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 });
 
 afterEach(() => vi.useRealTimers());
@@ -81,7 +83,6 @@ test.each<[path: Point[], events: string]>([
   [[middle], 'tapstart taphold tap singletap'],
   [[middle, [350, 125], middle], 'tapstart tapcancel tapstart tap singletap'],
 ])('a finger held after %j', async (path, events) => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   record('region');
   await touch(...path.map((point) => [point]));
   vi.advanceTimersByTime(1000);
