@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { holdClock } from '../base/clock.ts';
 import { lookup } from '../base/registry.ts';
 import { flyTo } from '../base/testing/fly-to.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
@@ -131,8 +132,8 @@ describe('while the form is open', () => {
   let items: Item[];
   let form: FormShare;
 
-  beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 2, 1), toFake: ['Date'] }));
-  afterEach(() => void vi.useRealTimers());
+  beforeEach(() => holdClock(Date.UTC(2027, 2, 1)));
+  afterEach(() => holdClock());
 
   function open(settings: Record<string, number>[], known: object = {}): void {
     items = settings.map((own, index) => {
