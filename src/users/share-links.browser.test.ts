@@ -12,7 +12,10 @@ function share(viewConfig: FormSharing['viewConfig']) {
   const sharing = FormSharing.create({ viewConfig });
   sharing.render(document.body);
   const tap = (medium: string): void => sharing.el.querySelector<HTMLElement>(`.icon${medium}`)!.click();
-  return { phone, tap, sharing };
+  /** Until the rows that were tapped have asked for their link. */
+  const waitForRows = (count: number) =>
+    until(() => expect(sharing.el.querySelectorAll('[aria-disabled]')).toHaveLength(count));
+  return { phone, tap, sharing, waitForRows };
 }
 
 const itemObject = { itemCode: 3, name: 'Van & boat', info: '' } as Item;
@@ -46,10 +49,10 @@ test('a link is shown and copied; only where it says so, the next one is the sam
 });
 
 test('whoever taps a second way to share while the key of the link is on its way gets both', async () => {
-  const { phone, tap } = share({ targetURL: 'https://a.example/' });
+  const { phone, tap, waitForRows } = share({ targetURL: 'https://a.example/' });
   tap('Twitter');
   tap('Link');
-  await until(() => expect(client.requests).toHaveLength(1));
+  await waitForRows(2);
   answer({ keys: { key: 'k' } } as object);
   await until(() => expect(phone.calls.map(([call]) => call).sort()).toEqual(['copyText', 'openAddress']));
   expect(client.requests).toHaveLength(1);
@@ -60,9 +63,9 @@ test('a link comes to whoever still waits for it, and to nobody who has left', a
   left.tap('Link');
   await until(() => expect(client.requests).toHaveLength(1));
   left.sharing.destroy();
-  const { phone, tap } = share({ targetURL: 'https://a.example/' });
+  const { phone, tap, waitForRows } = share({ targetURL: 'https://a.example/' });
   tap('Link');
-  await new Promise((done) => setTimeout(done, 100));
+  await waitForRows(1);
   answer({ keys: { key: 'k' } } as object);
   await until(() => expect(phone.calls).not.toEqual([]));
   expect(phone.calls).toEqual([['copyText', 'https://a.example/?tid=k']]);
