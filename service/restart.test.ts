@@ -1,5 +1,6 @@
-import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { promisify } from 'node:util';
 import { build } from 'vite';
 import { expect, onTestFinished, test } from 'vitest';
 import { synced, TestClient, temporaryFolder } from './testing/client.ts';
@@ -49,8 +50,9 @@ test('a killed service starts again with everything that it had answered, and st
     [`${OUTPUT}/main.js`, '0', folder, 'Korvalta runs already'],
   ] as const) {
     const env = { ...process.env, KORVALTA_PORT: port, KORVALTA_DATA: data };
-    const late = spawnSync(process.execPath, [program], { env, encoding: 'utf8' });
-    expect([late.status, late.stderr]).toEqual([1, expect.stringMatching(`^Korvalta can't start: ${reason}.*\\n$`)]);
+    // Meanwhile the test hears that the first service ends a connection that rests: it sends nothing more there.
+    const late = await promisify(execFile)(process.execPath, [program], { env }).catch((failure) => failure);
+    expect([late.code, late.stderr]).toEqual([1, expect.stringMatching(`^Korvalta can't start: ${reason}.*\\n$`)]);
   }
 
   // The kill comes at any moment of this, once something was answered.
@@ -80,7 +82,7 @@ test('a killed service starts again with everything that it had answered, and st
   const ended = once(second.process, 'exit');
   second.process.kill('SIGTERM');
   expect(await ended).toEqual([0, null]);
-}, 240_000);
+});
 
 test('what npm has started hears that npm was ended, also through the shell between them', async () => {
   const script = `import { onceEnded } from './scripts/run.mjs';
