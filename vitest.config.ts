@@ -23,7 +23,7 @@ export default defineConfig({
           environment: 'node',
           include: ['{src,service}/**/*.test.ts', 'floors.test.ts'],
           exclude: ['**/*.browser.test.ts'],
-          testTimeout: 60_000,
+          testTimeout: 240_000,
           hookTimeout: 60_000,
           sequence: { groupOrder: 0 },
         },

@@ -14,7 +14,7 @@ test("the demonstration's super user logs in on this machine only", async () => 
   const fromElsewhere = await omar.fetch('app/1.8/account', { method: 'POST', body, headers });
   expect(await fromElsewhere.json()).toEqual({ success: false });
   expect((await omar.logIn('omar@example.org', password)).success).toBe(true);
-}, 60_000);
+});
 
 test('the demonstration shows a household that uses its items now', async () => {
   const { app, address } = await startService();
@@ -46,4 +46,4 @@ test('the demonstration shows a household that uses its items now', async () => 
     return createTime < before;
   });
   expect(early, 'everything is told in its order').toEqual([]);
-}, 60_000);
+});

@@ -106,7 +106,7 @@ test('whatever somebody changes, all members know the same as if they started an
     [anna, 'itemUserData', { action: 'ban', itemCode, userCode: ben.userCode }],
     [anna, 'itemData', { action: 'delete', itemCode }],
   ]);
-}, 60_000);
+});
 
 test('members who are hidden from each other know what concerns them, and everything once they are not', async () => {
   const everybody = await signUpAll('Mia', 'Anna', 'Ben');

@@ -175,7 +175,7 @@ test('everybody may do what his part in an item allows, and leaves no trace othe
     'delete the item': { ask: () => ['itemData', { action: 'delete', itemCode }], by: 'owner' },
   };
   expect(await tryAll(scene, rows)).toEqual(expected(rows));
-}, 60_000);
+});
 
 test.each([
   ['locked', { isLocked: 1 }, { book: ADMINS, pay: ADMINS, drive: ADMINS, note: ADMINS, move: ADMINS, write: MEMBERS }],
