@@ -46,7 +46,6 @@ test.each(['phone', 'tablet'] as const)('a booking is made, seen by others, chan
   await anna.getByRole('button', { name: 'Done' }).click();
   await anna.getByRole('button', { name: 'Book selected (1)' }).click();
   await anna.getByRole('button', { name: 'Create' }).click();
-  // At some minutes of the hour as much time is free.
   await row(anna, '10 minutes').filter({ hasText: 'You' }).waitFor();
 
   await row(mia, 'Picking up a bed').click();
