@@ -59,7 +59,7 @@ async function rest(month: string, first: string, last: string, count: number): 
     expect(title()).toBe(month);
     const days = seenDays();
     expect([days[0], days.at(-1), days.length]).toEqual([first, last, count]);
-    expect(cell(first).classList).not.toContain('activemonth');
+    expect(cell(first).classList).toContain('prevmonth');
   });
 }
 
