@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { codeFor, startService, TestClient, TestUser } from './testing/client.ts';
 import { booking, cost, shareItem } from './testing/items.ts';
 
+afterEach(() => void vi.useRealTimers());
+
 test('what happens in an item is mailed to the others who want that, in their language', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2035, 0, 1) });
   const running = await startService();
   const [mia, anna, ben] = await Promise.all(['Mia', 'Anna', 'Ben'].map((name) => TestUser.signUp(running, name)));
   const { db, outbox } = running.app.service;
