@@ -4,7 +4,7 @@ import { until } from '../base/testing/until.ts';
 import { App, type AppStatus } from '../core/app.ts';
 import type { UserConfig } from '../core/protocol.ts';
 import { ImageClass } from '../model/image.ts';
-import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
+import { answer, client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { CreateProfile } from './create-profile.ts';
 
 let screen: CreateProfile;
@@ -106,6 +106,16 @@ describe('who edits the profile', () => {
     await until(() => expect(client.messages).toHaveLength(1));
     expect({ name: screen.valuesChanged('name'), picture: screen.valuesChanged('picture') }).toEqual(unsaved);
     expect(canSave()).toBe(true);
+  });
+
+  test('goes back without a question as soon as it is saved', async () => {
+    startEditing();
+    client.answers = undefined;
+    type('name', 'Mia M');
+    press('Save');
+    await until(() => answer());
+    await until(() => expect(sent()).toEqual(['userData insert', 'treeData']));
+    expect(screen.hasUnsavedValues()).toBe(false);
   });
 
   test('keeps what is typed while it is being saved', async () => {

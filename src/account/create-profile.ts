@@ -206,10 +206,11 @@ export class CreateProfile extends Panel {
       view: this,
       files: this.getFilesParams(),
       data: this.getPostParams(),
+      onStored: (isPictureSaved) => this.onStored(sent, isPictureSaved),
       callback: (success, isPictureSaved) => {
         if (this.isDestroyed) return;
         this.actionButton.setLoading(false);
-        if (success) this.onSaved(sent, isPictureSaved);
+        if (success) this.onSaved(isPictureSaved);
       },
     });
   }
@@ -226,15 +227,19 @@ export class CreateProfile extends Panel {
     return hasChanges ? { hasChanges, name: this.paramsModify.name.trim() } : { hasChanges };
   }
 
-  /** A picture that couldn't be sent is still to be saved; somebody new isn't held up by it. */
-  private onSaved(sent: ProfileValues, isPictureSaved = true): void {
+  /** What was typed while it was being saved is another change, and a picture that couldn't be sent still is one. */
+  private onStored(sent: ProfileValues, isPictureSaved: boolean): void {
+    this.paramsOriginal = isPictureSaved ? sent : { ...sent, picture: this.paramsOriginal.picture };
+  }
+
+  /** Somebody new isn't held up by a picture that couldn't be sent. */
+  private onSaved(isPictureSaved = true): void {
     if (isPictureSaved) {
-      this.doNext(sent);
+      this.doNext();
       return;
     }
-    const saved = { ...sent, picture: this.paramsOriginal.picture };
     if (this.isEditing) {
-      this.doNext(saved);
+      this.doNext();
       tellPicturesFailed();
       return;
     }
@@ -242,13 +247,11 @@ export class CreateProfile extends Panel {
       title: text('general.server.error.title'),
       msg: text('app.create.profile.picture.failed'),
       ui: 'decline',
-      onCreateCallback: (panel) => panel.addListener('destroy', () => this.doNext(saved)),
+      onCreateCallback: (panel) => panel.addListener('destroy', () => this.doNext()),
     });
   }
 
-  /** What was typed while it was being saved is another change. */
-  doNext(saved: ProfileValues = { ...this.paramsModify }): void {
-    this.paramsOriginal = saved;
+  private doNext(): void {
     if (this.isEditing) this.updateActionButton();
     else this.enter();
   }

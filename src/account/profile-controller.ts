@@ -27,13 +27,15 @@ export interface ProfileSaving {
   files?: FileEntry[];
   /** Is covered meanwhile. */
   view: Panel;
-  /** A picture that couldn't be sent doesn't keep the name from being saved. */
+  /** Runs as soon as the service has it. A picture that couldn't be sent doesn't keep the name from being saved. */
+  onStored: (isPictureSaved: boolean) => void;
+  /** Runs when the tree has it, too. */
   callback: Callback;
 }
 
 /** Saves what users change about themselves. */
 const profile = {
-  async save({ data, files, view, callback }: ProfileSaving): Promise<void> {
+  async save({ data, files, view, onStored, callback }: ProfileSaving): Promise<void> {
     if (isPreviewAccount()) {
       tellPreview();
       callback(false);
@@ -50,6 +52,7 @@ const profile = {
     }
     if (files) showWait(view, text('uploading.picture'));
     const isPictureSaved = files === undefined || (await sendPictures(files));
+    onStored(isPictureSaved);
     profile.afterSave({ view, callback: () => callback(true, isPictureSaved) });
   },
 
