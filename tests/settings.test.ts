@@ -12,7 +12,8 @@ test('what somebody sets for himself holds after the next log-in, which takes th
   await press('Mia Sommer');
   await page.getByPlaceholder('Your name').fill('Mia S.');
   await press('Save');
-  await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'hidden' });
+  // While it is being saved, the button shows that in place of its name.
+  await page.locator('#panelCreateProfile button', { hasText: 'Save' }).waitFor({ state: 'hidden' });
   await press('Back');
 
   await page.getByRole('button', { name: 'Mia S.' }).waitFor();
