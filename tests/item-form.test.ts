@@ -44,7 +44,8 @@ test('somebody adds an item, changes it, and sees both after the next start', as
   await page.getByText('Unsaved changes').waitFor();
   await press('No');
   await press('Save');
-  await form.getByRole('button', { name: 'Save' }).waitFor({ state: 'hidden' });
+  // While it is being saved, the button shows that in place of its name.
+  await form.locator('button', { hasText: 'Save' }).waitFor({ state: 'hidden' });
   await page.reload();
   await page.locator('#panelItems').getByText('Motor boat').waitFor();
   expect(await page.locator('#panelItems').getByText('Paddle boat').count()).toBe(0);
