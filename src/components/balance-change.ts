@@ -3,8 +3,16 @@ import './balance-change.css';
 import { type Markup, markup } from '../base/markup.ts';
 import { writeAmount } from '../core/numbers.ts';
 
-/** A part of a cent, which stays when costs are split and settled, is no debt. */
-export const isDebt = (amount: number): boolean => Math.round(amount * 100) < 0;
+/** Half a cent; costs are split to the millionth. */
+const MOST_LEFT = 0.005001;
+
+/** What stays of a cent when costs are split and settled is nobody's debt: it could be paid back and forth for ever. */
+export const ignoreRest = (balance: number): number => (Math.abs(balance) < MOST_LEFT ? 0 : balance);
+
+export const isDebt = (balance: number): boolean => ignoreRest(balance) < 0;
+
+/** Without its sign, which an arrow stands for. */
+export const writeBalance = (balance: number): string => writeAmount(Math.abs(ignoreRest(balance)));
 
 /** By how much a balance changes, or what it is: an amount with an arrow up or down; nothing for no change. */
 export function drawBalanceChange(amount: number): Markup {
@@ -13,5 +21,5 @@ export function drawBalanceChange(amount: number): Markup {
 
 export function drawBalance(amount: number): Markup {
   const [cls, arrow, sign] = isDebt(amount) ? ['Negativ', 'negative', '−'] : ['Positiv', 'positive', '+'];
-  return markup`<span class="balanceChange fontColorBalance${cls}">${writeAmount(Math.abs(amount))}<span class="valueArrow ${arrow} small" role="img" aria-label="${sign}"></span></span>`;
+  return markup`<span class="balanceChange fontColorBalance${cls}">${writeBalance(amount)}<span class="valueArrow ${arrow} small" role="img" aria-label="${sign}"></span></span>`;
 }

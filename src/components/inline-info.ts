@@ -5,7 +5,7 @@ import { register } from '../base/registry.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getSimpleTime } from '../core/dates.ts';
 import { writeAmount } from '../core/numbers.ts';
-import { isDebt } from './balance-change.ts';
+import { isDebt, writeBalance } from './balance-change.ts';
 
 export interface InlineInfoOptions {
   type: 'money' | 'date' | 'people' | 'savings' | 'balance' | 'time' | 'track' | 'items';
@@ -79,7 +79,7 @@ function writeValue({ type, value, format }: InlineInfoOptions): string {
   if (value instanceof Date) {
     return `${getSimpleTime(value, { time: false })} | ${formatDate(value, App.config.formatTime)}`;
   }
-  if (type === 'balance') return writeAmount(Math.abs(Number(value ?? 0)));
+  if (type === 'balance') return writeBalance(Number(value ?? 0));
   if (type === 'money' && format !== false) return writeAmount(value ?? 0);
   return String(value ?? '');
 }

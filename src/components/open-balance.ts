@@ -1,14 +1,20 @@
 import type { Code } from '../base/code.ts';
 import { writeAmount } from '../core/numbers.ts';
 import type { Item } from '../model/item.ts';
+import { ignoreRest, isDebt } from './balance-change.ts';
 
-const HALF_A_CENT = 0.005;
+export interface OpenBalance {
+  isDebt: boolean;
+  /** With its sign and currency. */
+  written: string;
+}
 
-/** What a member owes or is owed: once he has left, nobody can settle it. Nothing when he is quits. */
-export function writeOpenBalance(item: Item, userCode?: Code): string | undefined {
+/** What a member owes or is owed, for whoever wants him to leave. Nothing when he is quits. */
+export function findOpenBalance(item: Item, userCode?: Code): OpenBalance | undefined {
   if (!item.hasBalances()) return undefined;
   const { users } = item.getCostsPerPersonAsObject().getNewest();
-  const balance = users[userCode as Code]?.balance ?? 0;
-  if (Math.abs(balance) < HALF_A_CENT) return undefined;
-  return writeAmount(balance, item.getConfig('valueCurrency'));
+  const balance = ignoreRest(users[userCode as Code]?.balance ?? 0);
+  return balance === 0
+    ? undefined
+    : { isDebt: isDebt(balance), written: writeAmount(balance, item.getConfig('valueCurrency')) };
 }

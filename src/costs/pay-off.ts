@@ -1,4 +1,5 @@
 import type { Code } from '../base/code.ts';
+import { ignoreRest } from '../components/balance-change.ts';
 
 /** How much a member is owed; below 0 he owes it. */
 export interface Balance {
@@ -36,7 +37,7 @@ export function settle(balances: readonly Balance[]): Transfer[] {
   return transfers;
 }
 
-/** As amounts are written: half a cent counts as one, of a debt as well. */
+/** As amounts are written. */
 export function toCents(amount: number): number {
-  return Math.sign(amount) * Math.round(Math.abs(amount) * 100);
+  return Math.round(Number(ignoreRest(amount).toFixed(2)) * 100);
 }

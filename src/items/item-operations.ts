@@ -5,7 +5,7 @@ import { type Markup, markup } from '../base/markup.ts';
 import { DataRecord } from '../base/record.ts';
 import { dispatch, lookup, register } from '../base/registry.ts';
 import { Store } from '../base/store.ts';
-import { writeOpenBalance } from '../components/open-balance.ts';
+import { findOpenBalance } from '../components/open-balance.ts';
 import { closeWhenOutdated } from '../components/outdated-sums.ts';
 import { alert, takeAnswer } from '../core/alert.ts';
 import { App } from '../core/app.ts';
@@ -196,8 +196,8 @@ function adviseOwner(item: Item): Markup | undefined {
 /** Once he has left, nothing shows him any more what he owes or is owed. */
 function adviseMember(item: Item): Markup | undefined {
   const isMember = item.invitation_accepted && item.request_accepted && !sameCode(item.itemCode, SAMPLE_ITEM_CODE);
-  const balance = isMember && writeOpenBalance(item, App.config.myUserCode);
-  return balance ? textMarkup('items.delete.message.balance', [balance]) : undefined;
+  const balance = isMember && findOpenBalance(item, App.config.myUserCode);
+  return balance ? textMarkup('items.delete.message.balance', [balance.written]) : undefined;
 }
 
 /** What it means for the user that the item goes, as texts of the question. */

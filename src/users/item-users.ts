@@ -1,6 +1,6 @@
 import type { Code } from '../base/code.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { writeOpenBalance } from '../components/open-balance.ts';
+import { findOpenBalance } from '../components/open-balance.ts';
 import { isTenantAdmin, MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
@@ -131,7 +131,7 @@ export class ItemUsers {
     const { data } = row;
     if (name === 'add') this.actions.accept(data, chooser);
     else if (name === 'chat') showDirectChat(data, chooser.getHistory());
-    else if (!data.hasAsked && writeOpenBalance(this.getItem(), data.userCode)) this.actions.askToRemove(data, chooser);
+    else if (!data.hasAsked && findOpenBalance(this.getItem(), data.userCode)) this.actions.askToRemove(data, chooser);
     else chooser.onDeleteAction(row);
   }
 }

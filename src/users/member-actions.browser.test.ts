@@ -13,7 +13,8 @@ const anna = { userCode: ANNA, name: 'Anna' };
 const cost = { costsCode: 1, userCode: ME, costType: 1, split: [ME, ANNA], value: 90, valuta: 100, modifyTime: 100 };
 
 test.each([
-  ['as long as his balance is open, also by a swipe', [cost], /Anna’s balance of .*45\.00.* is still open/, 2, 0],
+  ['as long as he owes something, also by a swipe', [cost], /Anna’s balance of -45\.00 is still open/, 2, 0],
+  ['as long as he is owed something', [{ ...cost, userCode: ANNA }], /Anna is still owed 45\.00\.$/, 2, 0],
   ['when he is quits, but not by a swipe', [], /^This person will no longer see the item\.$/, 1, 1],
 ])('whoever removes a member is asked %s', (_case, costs, question, questions, removals) => {
   loadTexts();

@@ -1,6 +1,7 @@
 import { type Code, sameCode } from '../base/code.ts';
+import type { Component } from '../base/component.ts';
 import { dispatch, lookup } from '../base/registry.ts';
-import { writeOpenBalance } from '../components/open-balance.ts';
+import { findOpenBalance } from '../components/open-balance.ts';
 import { isVisitor } from '../core/demo-guard.ts';
 import { SAMPLE_ITEM_CODE } from '../core/protocol.ts';
 import { text } from '../core/texts.ts';
@@ -8,6 +9,7 @@ import type { Item } from '../model/item.ts';
 import type { ItemUser } from '../model/item-user.ts';
 import type { Params } from '../net/request.ts';
 import type { HistoryEntry } from '../shell/view-request.ts';
+import type { FloatingPanel } from '../toolkit/floating-panel.ts';
 import { showDirectChat } from './direct-chat.ts';
 import { isMe } from './people.ts';
 import { tellRefused } from './refused-people.ts';
@@ -88,9 +90,17 @@ export class MemberActions {
   askToRemove(member: Member, screen: MembersScreen, onDeclined?: () => void): void {
     const title = text('item.user.removeUser.title', [member.name]);
     const remove = this.makeRemoval('delete', member, screen);
-    const balance = writeOpenBalance(this.getItem(), member.userCode);
-    const advice = balance ? ` ${text('item.user.removeUser.balance', [member.name, balance])}` : '';
-    ask(title, text('item.user.removeUser.msg') + advice, ['yes.delete', remove], ['no.thanks', onDeclined]);
+    const write = (): string => [text('item.user.removeUser.msg'), ...this.describeBalance(member)].join(' ');
+    ask(title, write(), ['yes.delete', remove], ['no.thanks', onDeclined], (panel) =>
+      panel.listenTo(this.getItem(), 'BalanceChange', () => (panel as FloatingPanel).setText(write())),
+    );
+  }
+
+  /** Others can still enter what they pay to somebody who has left, but he can't pay any more. */
+  private describeBalance({ name, userCode }: Member): string[] {
+    const balance = findOpenBalance(this.getItem(), userCode);
+    const key = `item.user.removeUser.${balance?.isDebt ? 'balance' : 'credit'}`;
+    return balance ? [text(key, [name, balance.written])] : [];
   }
 
   private askToBan(member: Member, screen: MembersScreen): void {
@@ -119,7 +129,13 @@ export function isRequest({ invitation_accepted, request_accepted }: ItemUser): 
 
 type Choice = [textKey: string, action?: () => void];
 
-function ask(title: string, question: string, [yes, onYes]: Choice, [no, onNo]: Choice): void {
+function ask(
+  title: string,
+  question: string,
+  [yes, onYes]: Choice,
+  [no, onNo]: Choice,
+  onCreateCallback?: (panel: Component) => void,
+): void {
   dispatch({
     controller: 'controllerInstructions',
     action: 'showMessages',
@@ -128,6 +144,7 @@ function ask(title: string, question: string, [yes, onYes]: Choice, [no, onNo]: 
       title: { text: title },
       text: question,
       hideOnMaskTap: false,
+      onCreateCallback,
       buttonConfig: [
         { text: text(yes), cls: 'alertText', callback: onYes },
         { text: text(no), callback: onNo },
