@@ -7,7 +7,7 @@ import { Store } from '../base/store.ts';
 import { registerView } from '../base/views.ts';
 import { InlineInfo } from '../components/inline-info.ts';
 import { drawItemPicture } from '../components/member-row.ts';
-import { sendEntry } from '../components/send-entry.ts';
+import { sendEntry, sentFromHere } from '../components/send-entry.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getLastDay } from '../core/dates.ts';
@@ -120,6 +120,7 @@ export class ViewNextEvents extends Panel {
         isDeletion: true,
         isGone: () => !item.getBooking(booking.data.shareCode),
         tryAgain: 'item.shares.save.failed.msg',
+        form: sentFromHere(writeLabel(item.name, text('item.form.shares.deleteBooking'))),
         onEnd: refresh,
       });
     const fn = (answer: 'yes' | 'no'): unknown => answer === 'yes' && remove();

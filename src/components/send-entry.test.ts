@@ -3,7 +3,7 @@ import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { loadTexts } from '../core/testing/texts.ts';
 import type { ClientAnswer } from '../net/request.ts';
-import { sendEntry } from './send-entry.ts';
+import { sendEntry, sentFromHere } from './send-entry.ts';
 
 const showMessages = vi.fn();
 const onEnd = vi.fn();
@@ -27,6 +27,21 @@ test('whoever has left the form can send the same again when no answer has come'
   showMessages.mock.lastCall?.[0].messages[0].buttonConfig[0].callback();
   expect(onEnd.mock.calls.map(([isDone]) => isDone)).toEqual([false, true]);
   expect(showMessages).toHaveBeenCalledOnce();
+});
+
+test('whoever has gone on while something is deleted reads what it was, and can try again', () => {
+  let screen = 'notes';
+  registerFake('viewport', { getActiveView: () => screen as never });
+  const send = vi.fn((callback) => callback(LOST));
+  const remove = (): void => sendEntry({ send, isDeletion: true, form: sentFromHere('Van: Delete note'), onEnd });
+  remove();
+  expect(tell()).toContain('No answer');
+  send.mockImplementationOnce((callback) => {
+    screen = 'items';
+    callback(LOST);
+  });
+  remove();
+  expect(tell()).toMatch(/Van: Delete note.*whether this was deleted.*Try again/);
 });
 
 test.each([

@@ -2,6 +2,7 @@ import { tellFailure } from '../core/failures.ts';
 import { logError } from '../core/log.ts';
 import type { SendingForm } from '../core/returned-text.ts';
 import { text } from '../core/texts.ts';
+import { watchScreen } from '../core/watch-screen.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import type { Panel } from '../toolkit/panel.ts';
 
@@ -49,8 +50,20 @@ export function sendEntry<A extends ClientAnswer>(
       tryAgain: tryAgain && text(tryAgain),
       form,
       repeat: form && (() => sendEntry(entry)),
+      isDeletion,
     });
   });
+}
+
+/** In a form's place, for what is tapped on other screens. `title` says what it was to whoever has gone on meanwhile. */
+export function sentFromHere(title: string): SendingForm {
+  const isThere = watchScreen();
+  return {
+    get isLeft() {
+      return !isThere();
+    },
+    sentEntry: { title, typed: '' },
+  };
 }
 
 export interface FormEntry<A extends ClientAnswer> extends Entry<A> {
@@ -66,7 +79,7 @@ export function sendForm<A extends ClientAnswer>(
   form: Panel,
   { button, onDone, onFailed, ...entry }: FormEntry<A>,
 ): void {
-  form.showSaving(true, button);
+  form.showSaving(true, button, entry.isDeletion ? text('deleteEntry') : undefined);
   const onEnd = (isDone: boolean, answer: A): void => {
     if (!isAnswered(answer)) form.viewConfig.isPerhapsSaved = true;
     // A form may stay open: what is changed from now on is another change.

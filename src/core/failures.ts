@@ -26,6 +26,8 @@ interface FailureOptions {
   form?: SendingForm;
   /** For those who have no button any more to send it again: who has left the form, or had none. */
   repeat?: () => void;
+  /** Something was to be deleted, not saved. */
+  isDeletion?: boolean;
   /** false: what was carried out without an answer is taken back. All else is carried out once, however often it is sent. */
   isRepeatable?: boolean;
 }
@@ -36,22 +38,23 @@ interface FailureOptions {
  */
 export function tellFailure(
   answer: Omit<Answer, 'success'> & Failure,
-  { tryAgain, reason, form, repeat, isRepeatable = true }: FailureOptions = {},
+  { tryAgain, reason, form, repeat, isDeletion, isRepeatable = true }: FailureOptions = {},
 ): void {
   const { code, error, message, serverMessages, hasFailed, isTold } = answer;
   const sent = form?.isLeft ? form.sentEntry : undefined;
   const isExplained = Boolean(message?.length || serverMessages?.length || isTold);
   if (code === 0 || (isExplained && !sent?.typed)) return;
   const isUnanswered = mayTryAgain(answer) && !hasFailed;
+  const unsure = text(isDeletion ? 'unanswered.deletion.text' : 'item.tracking.record.stop.unanswered.text');
   if (repeat && form?.isLeft !== false && !reason && mayTryAgain(answer)) {
     const notSaved = hasFailed ? explainFailure(answer, tryAgain) : undefined;
-    askToTryAgain((isWanted) => isWanted && repeat(), notSaved, sent);
+    askToTryAgain((isWanted) => isWanted && repeat(), notSaved, sent, unsure);
   } else if (sent) {
     const why = error?.errorCode === LOCKED ? text('item.locked.alert.text') : explainFailure(answer, tryAgain);
     giveBack(sent, isExplained ? undefined : (reason ?? why));
   } else if (!App.config.hasConnection) tellLostConnection();
   else if (error?.errorCode === LOCKED) tellLocked();
-  else if (isUnanswered && isRepeatable && !reason) tellUnsure();
+  else if (isUnanswered && isRepeatable && !reason) tellUnsure(unsure);
   else if (tryAgain || reason) tellNotSaved(reason ?? explainFailure(answer, tryAgain));
   else alert({ ui: 'decline', title: text('general.server.error.title'), msg: explainFailure(answer) });
   // The tree finds out at once, so that the list behind a form shows what has become of it.
@@ -65,8 +68,8 @@ function giveBack(sent: SentEntry, why?: string): void {
 }
 
 /** Whoever believes that it wasn't saved enters it anew. */
-function tellUnsure(): void {
-  alert({ title: text('unanswered.title'), msg: text('item.tracking.record.stop.unanswered.text'), ui: 'decline' });
+function tellUnsure(msg: string): void {
+  alert({ title: text('unanswered.title'), msg, ui: 'decline' });
 }
 
 /** How far an answer tells why something wasn't done. */

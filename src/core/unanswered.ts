@@ -18,7 +18,12 @@ export const isAskingToTryAgain = (): boolean => openQuestions > 0;
  * For whoever has left the screen on which he could send it again: that does nothing twice. Without `notSaved`, it may
  * have been done all the same. `sent` tells him what it is about.
  */
-export function askToTryAgain(callback: (isWanted: boolean) => void, notSaved?: string, sent?: SentEntry): void {
+export function askToTryAgain(
+  callback: (isWanted: boolean) => void,
+  notSaved?: string,
+  sent?: SentEntry,
+  unsure = text('item.tracking.record.stop.unanswered.text'),
+): void {
   const { myUserCode } = App.config;
   // Whoever logs in after him sends nothing in his place.
   const { answer, onCreateCallback } = takeAnswer((isWanted) =>
@@ -27,7 +32,7 @@ export function askToTryAgain(callback: (isWanted: boolean) => void, notSaved?: 
   alert({
     ui: 'decline',
     title: sent?.title || text(notSaved ? 'general.missing.connection.title' : 'unanswered.title'),
-    msg: withTyped(notSaved ?? text('item.tracking.record.stop.unanswered.text'), sent?.typed),
+    msg: withTyped(notSaved ?? unsure, sent?.typed),
     // He has to know, whatever screen comes next.
     force: true,
     onCreateCallback: (panel) => {

@@ -36,18 +36,18 @@ export class Panel extends PanelLifecycle {
     return this.viewConfig.isPerhapsSaved === true;
   }
 
-  /** Until the answer comes, the form can't be used, and the button that was tapped turns. */
-  showSaving(on: boolean, button: { setLoading(on: boolean): unknown }): void {
+  /** Until the answer comes, the form can't be used, and the button that was tapped turns. `task` as in `rememberSent`. */
+  showSaving(on: boolean, button: { setLoading(on: boolean): unknown }, task?: string): void {
     this.isSaving = on;
     button.setLoading(on);
-    if (on) this.rememberSent();
+    if (on) this.rememberSent(task);
     this.setWaiting(on);
   }
 
-  /** Before the answer comes, the user may be somewhere else. */
-  rememberSent(): void {
+  /** Before the answer comes, the user may be somewhere else. `task`: he does something else than the title bar says. */
+  rememberSent(task?: string): void {
     const bar = this.find((component) => component instanceof Toolbar) as Toolbar | undefined;
-    this.sentEntry = { title: bar?.getTitle() ?? '', typed: this.readTyped() };
+    this.sentEntry = { title: bar?.getTitle(task) ?? '', typed: this.readTyped() };
   }
 
   protected readTyped(): string {

@@ -94,8 +94,8 @@ export class Toolbar extends BaseToolbar {
   }
 
   /** Both lines in one. */
-  getTitle(): string {
-    const { titleTop, titleBottom } = this;
+  getTitle(titleBottom = this.titleBottom): string {
+    const { titleTop } = this;
     return titleTop && titleBottom ? writeLabel(titleTop, titleBottom) : titleTop || titleBottom;
   }
 

@@ -4,12 +4,12 @@ import type { ActiveElement } from '../../base/panel-lifecycle.ts';
 import { dispatch, lookup, register } from '../../base/registry.ts';
 import { openView, type ViewConfigOf } from '../../base/views.ts';
 import { uploadPicture } from '../../components/pictures/file-upload.ts';
-import { sendEntry } from '../../components/send-entry.ts';
+import { sendEntry, sentFromHere } from '../../components/send-entry.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { checkDemo } from '../../core/demo-guard.ts';
 import type { NoteAnswer } from '../../core/protocol.ts';
-import { text } from '../../core/texts.ts';
+import { text, writeLabel } from '../../core/texts.ts';
 import type { ImageClass } from '../../model/image.ts';
 import type { Item } from '../../model/item.ts';
 import type { NoteDetailsModel } from '../../model/note.ts';
@@ -39,6 +39,8 @@ interface ShowNoteOptions {
   activeElement?: ActiveElement;
   anim?: Anim;
   history?: HistoryEntry;
+  /** Whoever comes back to a note that somebody has deleted meanwhile goes on to where he was before. */
+  isWayBack?: boolean;
 }
 
 /** So many comments are drawn before the screen comes in. */
@@ -80,15 +82,17 @@ class NotesController {
   remove({ note }: { note: NoteDetailsModel }): void {
     if (checkDemo()) return;
     const { itemCode, noteCode } = note.data;
-    const thread = lookup('viewport').getActiveView();
+    const name = lookup('TreeStore').getItem(itemCode)?.name ?? '';
+    const form = sentFromHere(writeLabel(name, text('item.notes.note.delete')));
     const params = { action: 'delete', itemCode, noteCode };
     sendEntry({
       send: (callbackFunction) =>
         lookup('TreeStore').synchronize({ url: 'itemNotesData', wait: true, params, callbackFunction }),
       isDeletion: true,
       isGone: () => explain(note) !== undefined,
+      form,
       onEnd: (isDone) => {
-        if (!isDone || thread?.isLeft) return;
+        if (!isDone || form.isLeft) return;
         const history = lookup('StoreViewHistory');
         history.applyToViewConfig({ itemObject: lookup('TreeStore').getItem(itemCode), activeElement: undefined });
         history.goBack();
@@ -97,10 +101,11 @@ class NotesController {
   }
 
   /** Shows a note with what members say to it. */
-  showNote({ note: noteCode, itemCode, activeElement, anim = slideLeft, history }: ShowNoteOptions): void {
+  showNote({ note: noteCode, itemCode, activeElement, anim = slideLeft, history, isWayBack }: ShowNoteOptions): void {
     const item = lookup('TreeStore').getItem(itemCode);
     const note = item?.getNote(noteCode);
     if (!item || !note) {
+      if (isWayBack && lookup('StoreViewHistory').goBack()) return;
       alert({ title: text('item.news.noDataFound.title'), msg: text('item.news.noDataFound.msg') });
       return;
     }
@@ -135,7 +140,8 @@ class NotesController {
     const { itemCode, noteCode, userCode } = note.data;
     const itemObject = lookup('TreeStore').getItem(itemCode);
     if (!itemObject?.changeable()) return;
-    lookup('StoreViewHistory').add({ controller: 'controllerNotes', action: 'showNote', note: noteCode, itemCode });
+    const way = { controller: 'controllerNotes', action: 'showNote', note: noteCode, itemCode, isWayBack: true };
+    lookup('StoreViewHistory').add(way);
     showForm({ itemObject, activeNote: note, disabled: !sameCode(userCode, App.config.myUserCode) });
   }
 

@@ -5,7 +5,7 @@ import { askToDeleteEntry } from '../../components/ask-first.ts';
 import { createPlaceInfo, showDayRangeMap } from '../../components/map/day-range-map.ts';
 import type { PlaceMarker } from '../../components/map/places-map.ts';
 import type { TemporaryUploads } from '../../components/pictures/temporary-uploads.ts';
-import { sendEntry } from '../../components/send-entry.ts';
+import { sendEntry, sentFromHere } from '../../components/send-entry.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import { formatDate, parseDate } from '../../core/dates.ts';
@@ -141,6 +141,8 @@ class AdsController {
         send: (callbackFunction) =>
           dispatch({ controller: 'controllerApp', action: 'send', url: 'promoData', params, callbackFunction }),
         isExplained,
+        form: sentFromHere(text('promo.list.promo.title')),
+        isDeletion: status === DELETED,
         onEnd: (_isDone, answer) => callback?.(answer),
       });
     if (status === DELETED) askToDeleteEntry(change);
