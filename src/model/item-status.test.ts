@@ -125,3 +125,9 @@ test('what an item waits for stands in a title and a text, each only where there
     /^<div class="title textLeft">We are checking this item<\/div><div class="text textLeft">Before/,
   );
 });
+
+test('whoever is told that an item is locked can change it at his next try, when it was unlocked meanwhile', () => {
+  const item = makeItem({ settings: { isLocked: 1 } });
+  registerFake('TreeStore', { rotate: () => item.setConfig('isLocked', 0, true) });
+  expect([item.changeable(), item.changeable()]).toEqual([false, true]);
+});

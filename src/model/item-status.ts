@@ -1,6 +1,7 @@
 import { today } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { type Markup, markup } from '../base/markup.ts';
+import { registered } from '../base/registry.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { getLastDay, getSimpleTime, getTomorrow, isToday, isWithinNextSecond } from '../core/dates.ts';
@@ -134,6 +135,8 @@ export function mayAddCosts(item: Pick<UsableItem, 'admin' | 'isOn'>): boolean {
 export function changeable(item: UsableItem): boolean {
   if (item.isOn('isLocked') && !item.admin) {
     tellLocked();
+    // It may have been unlocked meanwhile: then the next try succeeds.
+    registered('TreeStore')?.rotate();
     return false;
   }
   if (item.status === 1) {
