@@ -34,12 +34,14 @@ export function rememberAddition(
   insertId: string | undefined,
   codes: readonly number[],
   forms: readonly Form[] = [],
+  itemCode: number | null = null,
 ): void {
   if (insertId === undefined) return;
   const said = JSON.stringify(forms.map(digest));
   const id = insertId.slice(0, 100);
-  const sql = 'REPLACE INTO additions (userCode, insertId, codes, createTime, said) VALUES (?, ?, ?, ?, ?)';
-  db.run(sql, userCode, id, JSON.stringify(codes), seconds(), said);
+  const sql = `REPLACE INTO additions (userCode, insertId, codes, createTime, said, itemCode)
+    VALUES (?, ?, ?, ?, ?, ?)`;
+  db.run(sql, userCode, id, JSON.stringify(codes), seconds(), said, itemCode);
 }
 
 /** The names of what a form says otherwise than when it came before; nothing when that isn't known. */

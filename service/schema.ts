@@ -697,4 +697,9 @@ export const schema: readonly string[] = [
   ) WHERE code = shareCode AND first <> code;
   CREATE INDEX bookingsBySeries ON bookings (coalesce(seriesCode, shareCode));
   `,
+  `
+  -- Of a cost: its item, with which the user's clients hear that it has arrived.
+  ALTER TABLE additions ADD COLUMN itemCode INTEGER;
+  CREATE INDEX additionsByItem ON additions (userCode, itemCode) WHERE itemCode IS NOT NULL;
+  `,
 ];

@@ -80,6 +80,45 @@ const PAYMENT = {
   isSaved: ({ costType }: { costType?: number }) => Number(costType) === 2,
 };
 
+test('of two equal expenses, one that came without an answer counts once, and whoever deletes it keeps the other', async () => {
+  const service = await Service.start();
+  const mia = await openBrowser(service);
+  await logIn(mia, 'mia@example.org');
+  await refuseHints(mia);
+  await mia.locator('#panelItems').getByText('Camper van').click();
+  await mia.locator('#panelItem').getByText('Expenses').click();
+  const enterFerry = async () => {
+    await FERRY.enter(mia);
+    await mia.getByRole('button', { name: FERRY.save }).click();
+  };
+  await mia.context().setOffline(true);
+  await enterFerry();
+  await closeHint(mia, 'Saved for later');
+  const lost = new Promise<void>((resolve) => {
+    const lose = async (route: Route) => {
+      await route.fetch();
+      await route.abort();
+      resolve();
+    };
+    mia.route('**/itemCostsData', lose, { times: 1 });
+  });
+  await mia.context().setOffline(false);
+  await lost;
+  await enterFerry();
+
+  await mia.locator('#panelItemCosts').getByText('Your balance').click();
+  const ferries = mia.locator('#panelItemCostsDetails .x-list-item', { hasText: 'Ferry' });
+  await ferries.first().waitFor();
+  // At once: the queue sends again after a while.
+  expect(await ferries.count()).toBe(2);
+  await ferries.last().click();
+  await mia.getByText('Delete expense').click();
+  await mia.getByRole('button', { name: 'Yes' }).click();
+  await expect.poll(() => ferries.count(), SOON).toBe(1);
+  await expect.poll(() => mia.evaluate((key) => localStorage.getItem(key), QUEUE), SOON).toBeNull();
+  expect((await readVan(mia)).costs?.objectCosts?.filter(FERRY.isSaved)).toHaveLength(1);
+});
+
 test.each([
   ['an expense', FERRY],
   ['a payment', PAYMENT],

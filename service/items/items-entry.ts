@@ -13,7 +13,15 @@ import type { SyncRequest } from '../sync-subject.ts';
 import { serverTime, utcTime } from '../times.ts';
 import { getItem, type ItemRow, isFull, type MemberRow, settingsOf } from './item.ts';
 import { listMembers, picturesOf, toConfig, toFlag, toMemberEntry, toPosition, toTags } from './item-fields.ts';
-import { listBookings, listCosts, listMovements, listNotes, listRecurringCosts, type MovementRow } from './lists.ts';
+import {
+  listArrivedCosts,
+  listBookings,
+  listCosts,
+  listMovements,
+  listNotes,
+  listRecurringCosts,
+  type MovementRow,
+} from './lists.ts';
 import { showItem } from './preview.ts';
 import { type ListSharing, shareList } from './shared-lists.ts';
 import { getShownTrip, listTrack } from './trips.ts';
@@ -85,6 +93,7 @@ function buildEntry(db: Database, self: MemberRow, since: number, loginCode?: nu
           objectDirty: true,
           objectCosts: share('costs', () => listCosts(db, itemCode, viewer)),
           objectInterval: listRecurringCosts(db, itemCode, viewer),
+          arrived: listArrivedCosts(db, itemCode, self.userCode),
         }
       : { objectDirty: false },
     notes: hasNews(item.notesRev)

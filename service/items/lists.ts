@@ -1,4 +1,13 @@
-import type { Booking, Cost, CostInterval, Movement, Note, NoteComment, NotesNode } from '../../src/core/protocol.ts';
+import type {
+  ArrivedCost,
+  Booking,
+  Cost,
+  CostInterval,
+  Movement,
+  Note,
+  NoteComment,
+  NotesNode,
+} from '../../src/core/protocol.ts';
 import { writeCostSorter } from '../../src/model/cost.ts';
 import type { Database } from '../database.ts';
 import { serverTime, utcTime, zonedTime } from '../times.ts';
@@ -120,6 +129,12 @@ export function listRecurringCosts(db: Database, itemCode: number, people: Peopl
       lastProcessDate: row.lastProcessDate === null ? null : utcTime(row.lastProcessDate),
       sorter: writeCostSorter(itemCode, serverTime(row.valuta), row.costType, true),
     }));
+}
+
+export function listArrivedCosts(db: Database, itemCode: number, userCode: number): ArrivedCost[] {
+  const sql = `SELECT insertId, codes ->> 0 AS costsCode, codes ->> 1 AS costsIntervalCode FROM additions
+    WHERE userCode = ? AND itemCode = ?`;
+  return db.all<ArrivedCost>(sql, userCode, itemCode);
 }
 
 /** Members who are hidden from each other see their own entries only, and that everybody is quits. */

@@ -96,7 +96,7 @@ function write(call: UserCall, form: CostForm, kept: KeptPictures): boolean {
     refuseLocked(membership);
     const saved = save(db, membership, withNews(form, news), kept, known);
     const codes = [saved.costsCode ?? 0, saved.costsIntervalCode ?? 0, Number(saved.isArchived)];
-    rememberAddition(db, user.userCode, insertId, codes, [said]);
+    rememberAddition(db, user.userCode, insertId, codes, [said], membership.item.itemCode);
     return saved.isArchived;
   });
 }

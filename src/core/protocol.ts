@@ -939,6 +939,16 @@ export interface CostsNode {
   objectDirty: boolean;
   objectCosts?: Cost[];
   objectInterval?: CostInterval[];
+  /** What the user has entered lately. */
+  arrived?: ArrivedCost[];
+}
+
+/** A client whose request got no answer knows by its `insertId` which cost has come of it. */
+export interface ArrivedCost {
+  insertId: string;
+  /** One of both; the other is 0. */
+  costsCode: number;
+  costsIntervalCode: number;
 }
 
 export interface Cost {

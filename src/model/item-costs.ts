@@ -151,18 +151,19 @@ function applyQueued(list: CostPeriods, queued: QueuedCost): void {
     if (entry.data.costsIntervalCode) list.putDefinition(entry);
     else list.put(entry, entry.data.valuta as Date);
   };
-  if (queued.action === 'insert') {
+  const { costsCode, costsIntervalCode } = entry.data;
+  // What has arrived without an answer has a code, and is among the item's costs.
+  if (queued.action === 'insert' && costsCode <= 0 && costsIntervalCode <= 0) {
     place();
     return;
   }
-  const { costsCode, costsIntervalCode } = entry.data;
   const isMeant = ({ data }: CostsDetailsModel): boolean =>
     (costsIntervalCode !== 0 && data.costsIntervalCode === costsIntervalCode) ||
     (costsCode !== 0 && data.costsCode === costsCode);
   const period = list.periods.find(({ object }) => object.costs.some(isMeant));
   if (!period) return;
   period.object.costs.splice(period.object.costs.findIndex(isMeant), 1);
-  if (queued.action === 'update' || getStartOptions().dev) place();
+  if (queued.action !== 'delete' || getStartOptions().dev) place();
 }
 
 /** What every member has paid, bears and owes in each balance period. */

@@ -110,6 +110,7 @@ interface ItemBookings {
 interface ItemCostEntries {
   readonly store: ItemStoreCost;
   objectDirty: boolean;
+  arrived?: CostsNode['arrived'];
   costsPerUserObject?: CostsPerPerson;
 }
 
@@ -256,6 +257,7 @@ export class Item extends Observable<ItemEvents> {
     if (!node) return;
     this.updatedObjects.costs = true;
     this.costs.objectDirty = true;
+    this.costs.arrived = node.arrived;
     this.costs.store.updateData([...(node.objectCosts ?? []), ...(node.objectInterval ?? [])]);
     this.fireBalanceChange();
     this.fireEvent('UpdatedCosts');

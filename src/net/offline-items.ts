@@ -216,6 +216,8 @@ function toCost(item: Item, entry: QueuedEntry): QueuedCost {
     ...entry,
     action,
     costsCode,
+    // Only its answer was lost: the item has it already.
+    ...item.costs.arrived?.find(({ insertId }) => insertId === entry.insertId),
     split: split.length === 0 && costType === GROUP_EXPENSE ? item.getUserCodes() : split,
     pictures: [...stored.filter((picture) => !isChanged(picture)), ...changes],
   };
