@@ -3,7 +3,7 @@ import { clockOf } from '../../src/model/wall-clock.ts';
 import { Refused } from '../calls.ts';
 import { DAY, seconds } from '../database.ts';
 import { type LocalClock, readLocalTime, readTimezone, startOfLocalDay } from '../local-times.ts';
-import { readChoice } from './input.ts';
+import { readChangedFields, readChoice } from './input.ts';
 import type { Membership } from './item.ts';
 import type { BookingRow } from './lists.ts';
 
@@ -18,20 +18,31 @@ const LONGEST_AGO = 366 * DAY;
 /** How long a booking may be to repeat after a day or a week, on the clock: a day may have 25 hours. */
 const LONGEST: Record<number, number> = { 0: Number.POSITIVE_INFINITY, 11: DAY, 12: 7 * DAY };
 
-/** When a booking is, and how it repeats. `before` is the time that is changed. */
+/**
+ * When a booking is, and how it repeats. `before` is the time that is changed: its hours stay unless the user has changed
+ * one of them, and so does the way in which it repeats.
+ */
 export function readPeriod(membership: Membership, form: BookingForm, clock: LocalClock, before?: BookingRow) {
   const { settings, isAdmin } = membership;
-  const { fromDate, toDate } = readTimes(membership, form, clock, before);
-  const interval = readChoice(form.interval ?? 0, [0, 11, 12]);
+  const changed = readChangedFields(form);
+  const keeps = (...names: string[]): boolean => changed !== undefined && !names.some((name) => changed.includes(name));
+  const { fromDate, toDate } =
+    before && keeps('fromDate', 'toDate') ? before : readTimes(membership, form, clock, before);
+  const { interval, interval_end } = before && keeps('interval', 'interval_end') ? before : readRepetition(form, clock);
   if (fromDate < Math.min(seconds() - LONGEST_AGO, before?.fromDate ?? fromDate + 1)) throw new Refused();
   if (interval > 0 && !isAdmin && !settings.hasBookingsRepeat) throw new Refused();
-  const end = interval > 0 ? readLocalTime(form.interval_end, clock) : undefined;
-  if (end !== undefined && end <= fromDate) throw new Refused();
+  if (interval_end !== null && interval_end <= fromDate) throw new Refused();
   // It goes on by the clock by which it was made, wherever it's changed.
   const timezone = before?.timezone ?? clock.zone;
   const shown = clockOf(timezone).readSpan(fromDate * 1000, toDate * 1000);
   if (shown.to - shown.from > LONGEST[interval]! * 1000) throw new Refused();
-  return { fromDate, toDate, interval, interval_end: end ?? null, timezone };
+  return { fromDate, toDate, interval, interval_end, timezone };
+}
+
+function readRepetition(form: BookingForm, clock: LocalClock): Pick<BookingRow, 'interval' | 'interval_end'> {
+  const interval = readChoice(form.interval ?? 0, [0, 11, 12]);
+  const end = interval > 0 ? readLocalTime(form.interval_end, clock) : undefined;
+  return { interval, interval_end: end ?? null };
 }
 
 /** Where whole days are booked, each new time takes up all its days. */

@@ -1,5 +1,5 @@
 import { AND_LATER, ONLY_THIS } from '../../src/core/protocol.ts';
-import { BLOCKED, BOOKED, PERIOD_FIELDS } from '../../src/model/booking.ts';
+import { BLOCKED, BOOKED } from '../../src/model/booking.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, bookingCard, type CardStatus, CHANGED, DELETED, FINISHED } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
@@ -20,7 +20,7 @@ import {
   startingAt,
 } from './booking-series.ts';
 import { closingOf, followSettings, priceAtEnd } from './booking-terms.ts';
-import { isChanged, readChangedFields, readChoice, readJson, readSharers, readText, withStored } from './input.ts';
+import { isChanged, readChoice, readJson, readSharers, readText, withStored } from './input.ts';
 import { type Membership, noteChange, receiversOf, refuseLocked } from './item.ts';
 import type { BookingRow } from './lists.ts';
 import { changeParts, findBegunPart, findLaterParts, findSeries } from './series-parts.ts';
@@ -71,8 +71,7 @@ export function changeBooking(
   const { shareCode } = booking;
   const time = findChangedTime(booking, form, ownClock);
   const former = time.index === 0 ? booking : startingAt(booking, time);
-  const hasOwnTimes = readChangedFields(form)?.every((name) => !PERIOD_FIELDS.some((own) => own === name)) ?? false;
-  const period = hasOwnTimes ? ownPeriod(former) : readPeriod(membership, form, ownClock, former);
+  const period = readPeriod(membership, form, ownClock, former);
   const parts = findLaterParts(db, booking, time.fromDate);
   const later = isRepeatedAlike(period, booking, parts) ? parts : [];
   if (later.length > 0) period.interval_end = booking.interval_end;

@@ -113,3 +113,15 @@ test('two series that are made in the same second are two, also when the first p
   await ask('delete', opened(5, { shareCode, deleteMode: 1 }));
   expect(days()).toEqual([10, 11]);
 });
+
+test('a form of a series that was open meanwhile undoes neither the note nor the end that another device has saved', async () => {
+  const { ask, times } = await share();
+  const change = (day: number, news: object) => {
+    const form = { changeMode: 11, formerDate: on(day, 9), changedFields: Object.keys(news), ...news };
+    return ask('update', opened(day, form));
+  };
+  expect(await change(4, { info: ' Tools', interval_end: on(7) })).toMatchObject({ success: true });
+  expect(await change(5, { toDate: on(5, 12) })).toMatchObject({ success: true });
+  const before = ['2: 9-11 for 2', '3: 9-11 for 2', '4: 9-11 for 2 Tools'];
+  expect(times()).toEqual([...before, '5: 9-12 for 2 Tools', '6: 9-12 for 2 Tools']);
+});

@@ -124,6 +124,7 @@ test('a change of a series is asked for and names the time that was opened, also
   expect(showOptionSheet).toHaveBeenCalledOnce();
   const { params, serverParams } = saveBooking.mock.lastCall![0];
   expect(params).toMatchObject({ internalMode: 11, compareShare: { data: { fromDate: opened.data.fromDate } } });
+  expect(params.activeShare.data.changedFields, 'another device may have changed the rest').toEqual(['toDate']);
   expect(serverParams.insertId).toBeTruthy();
 });
 

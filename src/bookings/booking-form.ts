@@ -435,9 +435,7 @@ export class FormShare extends RecordForm {
 
   private save(internalMode?: number): void {
     const activeShare = this.isList ? this.bookings : this.booking;
-    const changedFields = this.listChanges(this.booking.getDifferences(this.opened));
-    const isSeries = [this.booking, this.opened].some((booking) => booking.isInterval());
-    this.booking.data.changedFields = isSeries ? undefined : changedFields;
+    this.booking.data.changedFields = this.listChanges(this.booking.getDifferences(this.opened));
     this.send({ activeShare, compareShare: this.opened, mode: 'save', internalMode }, this.saveButton);
   }
 
