@@ -23,7 +23,7 @@ import { closingOf, followSettings, priceAtEnd } from './booking-terms.ts';
 import { isChanged, readChoice, readJson, readSharers, readText, withStored } from './input.ts';
 import { type Membership, noteChange, receiversOf, refuseLocked } from './item.ts';
 import type { BookingRow } from './lists.ts';
-import { changeParts, findBegunPart, findLaterParts, findSeries } from './series-parts.ts';
+import { asOne, changeParts, findBegunPart, findLaterParts, findSeries } from './series-parts.ts';
 import { priceOf } from './settings.ts';
 import { watchSums } from './settlement.ts';
 
@@ -81,11 +81,11 @@ export function changeBooking(
   refuseLocked(membership);
   refuseBegun(time, membership);
 
-  return reportBooking(db, membership, CHANGED, former, () => {
+  return reportBooking(db, membership, CHANGED, asOne([former, ...later]), () => {
     const firstCode = time.index === 0 ? shareCode : continueSeries(db, changed, time);
     const written = changeParts(former, { ...changed, shareCode: firstCode }, later);
     writeParts(db, membership, [former, ...later], written);
-    return firstCode;
+    return asOne(written);
   });
 }
 
@@ -156,10 +156,13 @@ export function removeBooking(
   const later = mode === AND_LATER ? findLaterParts(db, booking, time.fromDate) : [];
   const removed = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
   reportBooking(db, membership, DELETED, undefined, () => {
-    if (mode === ONLY_THIS) cutFromSeries(db, booking, time);
-    else endSeriesBefore(db, booking, time);
+    if (mode === ONLY_THIS) {
+      cutFromSeries(db, booking, time);
+      return { ...removed, interval: 0, interval_end: null };
+    }
+    endSeriesBefore(db, booking, time);
     for (const part of later) endSeriesBefore(db, part, { ...part, index: 0 });
-    return removed;
+    return asOne([removed, ...later]);
   });
 }
 

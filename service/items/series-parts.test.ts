@@ -125,3 +125,24 @@ test('a form of a series that was open meanwhile undoes neither the note nor the
   const before = ['2: 9-11 for 2', '3: 9-11 for 2', '4: 9-11 for 2 Tools'];
   expect(times()).toEqual([...before, '5: 9-12 for 2 Tools', '6: 9-12 for 2 Tools']);
 });
+
+test('the members read until when a series is changed or deleted, whatever its parts are', async () => {
+  const { ask, db } = await share();
+  const readCard = () => {
+    const sql = 'SELECT object FROM messages ORDER BY chatCode DESC';
+    const { no, oo } = JSON.parse(db.get<{ object: string }>(sql)!.object);
+    return [no.it, no.ie, oo?.ie];
+  };
+  const change = (day: number, news: object) =>
+    ask('update', opened(day, { ...news, changeMode: 11, formerDate: on(day, 9) }));
+  await change(5, { info: ' Tools' });
+  await change(3, { info: ' Lake' });
+  expect(readCard()).toEqual([11, '20310109', '20310109']);
+  await change(7, { info: ' Beach', interval_end: null });
+  await change(3, { info: ' Van', interval_end: on(4) });
+  expect(readCard(), 'only this part ends earlier').toEqual([11, '20310104', '20310105']);
+  await ask('delete', opened(6, { deleteMode: 2 }));
+  expect(readCard(), 'a single time').toEqual([0, '', undefined]);
+  await ask('delete', opened(3, { deleteMode: 1 }));
+  expect(readCard()).toEqual([11, '', undefined]);
+});

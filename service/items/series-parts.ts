@@ -48,6 +48,13 @@ export function findBegunPart(db: Database, series: BookingRow, now: number): Bo
   return findLaterParts(db, series, series.fromDate).findLast(({ fromDate }) => fromDate <= now) ?? series;
 }
 
+/** What the members read of several parts: the first one, as if it went on until all have ended. */
+export function asOne(parts: readonly BookingRow[]): BookingRow {
+  const ends = parts.map(({ interval_end }) => interval_end ?? Number.POSITIVE_INFINITY);
+  const end = Math.max(...ends);
+  return { ...parts[0]!, interval_end: Number.isFinite(end) ? end : null };
+}
+
 /**
  * What a change of one time means for the parts in which its series goes on: they move by as much on the clock, with the
  * gaps between them, and take over what else was changed. Answers all of them, the changed one first.
