@@ -96,16 +96,22 @@ function toRow(db: Database, { itemCode, fromUserCode, toUserCode, text, object,
   };
 }
 
-/** Tells everybody who shares an item what somebody has done there. */
+/** Tells everybody who shares an item what somebody has done there, or what has come about by itself at `dueTime`. */
 export function postEvent(
   db: Database,
   itemCode: number,
   fromUserCode: number,
   object: string | object,
-  createTime?: number,
+  dueTime?: number,
 ): void {
   const card = typeof object === 'string' ? object : JSON.stringify(object);
+  const createTime = dueTime === undefined ? undefined : Math.min(endOfMinute(dueTime), seconds());
   postMessage(db, { itemCode, fromUserCode, toUserCode: EVERYBODY, object: card, createTime });
+}
+
+/** What is due at midnight would be news of the day before on a device whose clock is a few seconds slow. */
+function endOfMinute(time: number): number {
+  return time - (time % 60) + 59;
 }
 
 /** Tells everybody who shares an item who has come to it: a whole group may come at once. */

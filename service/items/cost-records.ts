@@ -26,12 +26,11 @@ export interface CostChange {
   status: CardStatus;
   /** The cost as it was. */
   former?: SingleCostRow;
-  createTime?: number;
 }
 
 /** Makes a change and lets the members hear of it. `write` answers the cost's code, or the cost when it's gone. */
 export function reportCost(db: Database, change: CostChange, write: () => number | SingleCostRow): number {
-  const { itemCode, userCode, status, former, createTime } = change;
+  const { itemCode, userCode, status, former } = change;
   return db.change((rev) => {
     const changes = watchSums(db, itemCode);
     const written = write();
@@ -40,7 +39,7 @@ export function reportCost(db: Database, change: CostChange, write: () => number
     const forUser = cost.userCode === userCode ? undefined : cost.userCode;
     const { balance, settlement } = changes();
     const card = costCard({ status, balance, forUser }, cost.costsCode, cost, former, usageOf(settlement, cost));
-    postEvent(db, itemCode, userCode, card, createTime);
+    postEvent(db, itemCode, userCode, card);
     return cost.costsCode;
   });
 }

@@ -47,6 +47,19 @@ test('expenses that fall due together are news one by one, each with the balance
   expect(readBalances(running, itemCode, ann)).toEqual([5, 3, 18]);
 });
 
+test('an expense that is due at midnight is news of its day, also on a device whose clock is a little slow', async () => {
+  const running = await startService();
+  const ann = await TestUser.signUp(running, 'Ann');
+  const itemCode = await shareItem(ann, []);
+  const day = hoursFromNow(48).slice(0, 10);
+  await ann.ask('itemCostsData', cost('insert', itemCode, { valuta: `${day} 00:00:00`, interval: 1 }));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${hoursFromNow(96)}Z`) });
+  await ann.ask('treeData');
+  const sql = 'SELECT createTime FROM messages ORDER BY chatCode DESC';
+  const { createTime } = running.app.service.db.get<{ createTime: number }>(sql)!;
+  for (const slow of [0, 30]) expect(new Date((createTime - slow) * 1000).toISOString()).toContain(`${day}T00:00`);
+});
+
 /** What somebody was owed after each of the events that have changed it. */
 function readBalances({ app }: Running, itemCode: number, { userCode }: TestUser): number[] {
   const sql = 'SELECT object FROM messages WHERE channel = ? AND object LIKE \'%"bc"%\' ORDER BY chatCode';
