@@ -23,7 +23,7 @@ import { closingOf, followSettings, priceAtEnd } from './booking-terms.ts';
 import { isChanged, readChoice, readJson, readSharers, readText, withStored } from './input.ts';
 import { type Membership, noteChange, receiversOf, refuseLocked } from './item.ts';
 import type { BookingRow } from './lists.ts';
-import { asOne, changeParts, findBegunPart, findLaterParts, findSeries } from './series-parts.ts';
+import { asOne, changeParts, findBegunPart, findLaterParts, findNextPart, findSeries } from './series-parts.ts';
 import { priceOf } from './settings.ts';
 import { watchSums } from './settlement.ts';
 
@@ -149,8 +149,12 @@ export function removeBooking(
   const mode = Number(form.deleteMode ?? 0);
   const fromDate = readLocalTime(form.fromDate, clockFor(membership, clock, named.timezone));
   const isOne = (mode === AND_LATER || mode === ONLY_THIS) && fromDate !== undefined;
-  const booking = isOne ? findSeries(db, named, fromDate) : named;
-  const time = isOne ? findOccurrence(booking, fromDate) : { ...booking, index: 0 };
+  const series = isOne ? findSeries(db, named, fromDate) : named;
+  const wanted = isOne ? findOccurrence(series, fromDate) : { ...series, index: 0 };
+  // Another device may have deleted only this one: then the later ones are still to go.
+  const next = !wanted && mode === AND_LATER ? findNextPart(db, named, fromDate!) : undefined;
+  const booking = next ?? series;
+  const time = wanted ?? (next && { ...next, index: 0 });
   if (!time) return;
   refuseBegun(time, membership);
   const later = mode === AND_LATER ? findLaterParts(db, booking, time.fromDate) : [];

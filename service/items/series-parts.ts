@@ -29,6 +29,11 @@ export function findLaterParts(db: Database, series: BookingRow, after: number):
   return listParts(db, series, after).filter(({ fromDate }) => findOccurrence(endless, fromDate));
 }
 
+/** Where a series goes on after a time that is gone. Without its first time it's the same booking. */
+export function findNextPart(db: Database, named: BookingRow, after: number): BookingRow | undefined {
+  return named.fromDate > after ? named : findLaterParts(db, named, after)[0];
+}
+
 /** Not by the end of a part: the series may go on after a gap, or at another time of the day. */
 export function isEndless(db: Database, series: BookingRow): boolean {
   if (!isRepeated(series.interval)) return false;
