@@ -72,6 +72,26 @@ const invitation: Record<LanguageCode, MailTexts> = {
   },
 };
 
+/** {0} is who has added somebody, {1} the group and {2} where Korvalta is. */
+const groupInvitation: Record<LanguageCode, MailTexts> = {
+  1: {
+    subject: '{0} has added you to “{1}”',
+    text: 'Hello! {0} has added you to the group “{1}” on Korvalta, to share things: book them, split the costs and talk about them. Sign up with this e-mail address and you will find everything there that the group shares: {2}',
+  },
+  2: {
+    subject: '{0} hat dich in „{1}“ aufgenommen',
+    text: 'Hallo! {0} hat dich auf Korvalta in die Gruppe „{1}“ aufgenommen, um Dinge zu teilen: buchen, Kosten aufteilen und darüber reden. Registriere dich mit dieser E-Mail-Adresse, dann findest du dort alles, was die Gruppe teilt: {2}',
+  },
+  3: {
+    subject: '{0} t’accueille dans « {1} »',
+    text: 'Bonjour ! {0} t’accueille dans le groupe « {1} » sur Korvalta, pour partager des objets : les réserver, répartir les frais et en parler. Inscris-toi avec cette adresse e-mail et tu y trouveras tout ce que le groupe partage : {2}',
+  },
+  4: {
+    subject: '{0} te ha añadido a «{1}»',
+    text: '¡Hola! {0} te ha añadido al grupo «{1}» en Korvalta para compartir cosas: reservarlas, repartir los gastos y hablar de ellas. Regístrate con esta dirección de correo y encontrarás allí todo lo que comparte el grupo: {2}',
+  },
+};
+
 /** {0} and {1} tell what has happened in an item, {2} leads to it, {3} to where such mails are switched off. */
 const news: Record<LanguageCode, MailTexts> = {
   1: { subject: '{0}', text: '{1}\n\nSee more: {2}\nNo more e-mails like this: {3}' },
@@ -100,7 +120,7 @@ const declined: Record<LanguageCode, MailTexts> = {
   },
 };
 
-const mails = { signUp, newPassword, passwordChanged, invitation, news, declined };
+const mails = { signUp, newPassword, passwordChanged, invitation, groupInvitation, news, declined };
 
 export function writeMail(kind: keyof typeof mails, to: string, langCode: LanguageCode, ...values: string[]): Mail {
   const fill = (text: string): string => text.replace(/\{(\d)\}/g, (_, index) => values[index] ?? '');

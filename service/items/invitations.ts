@@ -41,10 +41,14 @@ const PEOPLE_A_DAY = 50;
 /** Invites people to items. Answers why some of them couldn't be. */
 export function invite(call: UserCall, items: readonly ItemRow[], people: readonly Chosen[]): { message: string }[] {
   const { db } = call.service;
-  return reach(call, items.map(({ name }) => name).join(', '), people, (userCodes) =>
+  const mail: InvitationMail = ['invitation', items.map(({ name }) => name).join(', ')];
+  return reach(call, mail, people, (userCodes) =>
     items.flatMap(({ itemCode }) => inviteMembers(db, itemCode, userCodes)),
   );
 }
+
+/** What is shared: items, or all that a group has. */
+type InvitationMail = [kind: 'invitation' | 'groupInvitation', name: string];
 
 /**
  * Finds out who the chosen people are and lets them share something. `add` answers for whom that is new: those of them
@@ -52,7 +56,7 @@ export function invite(call: UserCall, items: readonly ItemRow[], people: readon
  */
 export function reach(
   call: UserCall,
-  what: string,
+  mail: InvitationMail,
   people: readonly Chosen[],
   add: (userCodes: number[]) => readonly number[],
 ): { message: string }[] {
@@ -61,7 +65,7 @@ export function reach(
     const found = results.flatMap((result) => ('fault' in result ? [] : result));
     const added = new Set(add([...new Set(found.map(({ user }) => user.userCode))]));
     for (const { person, user, isNew } of found) {
-      if (isNew && added.delete(user.userCode)) sendInvitation(call, String(person.id), what);
+      if (isNew && added.delete(user.userCode)) sendInvitation(call, String(person.id), mail);
     }
     return results.flatMap((result) => ('fault' in result ? { message: writeFault(result.person, result.fault) } : []));
   });
@@ -100,7 +104,11 @@ function findKnown(db: Database, user: User, otherCode: number): User | undefine
   return other?.deleted === 0 ? other : undefined;
 }
 
-function sendInvitation({ user, langCode, service, http }: UserCall, email: string, what: string): void {
+function sendInvitation(
+  { user, langCode, service, http }: UserCall,
+  email: string,
+  [kind, name]: InvitationMail,
+): void {
   const address = publicAddress(http.request.server);
-  service.outbox.send(writeMail('invitation', email, langCode, user.name || 'Korvalta', what, address));
+  service.outbox.send(writeMail(kind, email, langCode, user.name || 'Korvalta', name, address));
 }

@@ -259,7 +259,8 @@ test('a group gives its people the items and its rights, and takes only those ba
   for (let count = 0; count < 2; count++) {
     expect((await mia.ask('userGroupData', { action: 'add', userGroupCode, users: eva })).success).toBe(true);
   }
-  expect(running.app.service.outbox.mails.filter(({ to }) => to === 'eva@example.org')).toHaveLength(1);
+  const mails = running.app.service.outbox.mails.filter(({ to }) => to === 'eva@example.org');
+  expect(mails).toMatchObject([{ subject: 'Mia has added you to “Our family”' }]);
 
   await mia.ask('userGroupData', { action: 'delete', userGroupCode });
   expect(await admins()).toEqual(['Mia']);

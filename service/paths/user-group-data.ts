@@ -60,7 +60,7 @@ function add(call: UserCall): PeopleAnswer {
   }
   const people = readPeople(params.json('users'));
   refuseTooManyInvitations(call, people.length, group.items.length);
-  const errors = reach(call, getGroup(db, userGroupCode).name, people, (userCodes) => {
+  const errors = reach(call, ['groupInvitation', getGroup(db, userGroupCode).name], people, (userCodes) => {
     addToGroup(db, userGroupCode, { users: userCodes });
     return userCodes.filter((userCode) => !group.users.includes(userCode));
   });
