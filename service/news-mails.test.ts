@@ -24,6 +24,10 @@ test('what happens in an item is mailed to the others who want that, in their la
   expect(await mailsOf(mia!, 'itemCostsData', cost('insert', itemCode, { value: 1234.5, info: 'Diesel' }))).toEqual([
     ['anna@example.org', 'Van: neue Ausgabe', 'Mia hat 1.234,50\u00a0€ bezahlt (Diesel)'],
   ]);
+  const payment = { costType: 2, value: 50, info: 'Thanks', split: JSON.stringify([anna!.userCode]) };
+  expect(await mailsOf(mia!, 'itemCostsData', cost('insert', itemCode, payment))).toEqual([
+    ['anna@example.org', 'Van: neue Zahlung', 'Mia hat 50,00\u00a0€ an dich gezahlt (Thanks)'],
+  ]);
   const period = { fromDate: '2035-01-12 17:00', toDate: '2035-01-12 19:30' };
   expect(await mailsOf(anna!, 'calendarData', booking('insert', itemCode, period))).toEqual([
     [

@@ -156,6 +156,7 @@ function toEventItem(db: Database, item: ItemRow, reader: User): EventItem {
   const langCode = toLanguageCode(reader.langCode) ?? 1;
   const hasMotorHours = valueMovementUnit === MOTOR_HOURS;
   const hasWholeDays = Boolean(isBooking24h);
+  const nameOf: EventItem['nameOf'] = (userCode) => getUser(db, Number(userCode))?.name;
   const currency = currencyLists.currencies.find(({ code }) => code === valueCurrency);
   const write = (value: number, unit?: string): string => {
     const number = writeNumber(langCode, value);
@@ -164,7 +165,9 @@ function toEventItem(db: Database, item: ItemRow, reader: User): EventItem {
   return {
     itemName: item.name,
     hasMotorHours,
-    nameOf: (userCode) => getUser(db, Number(userCode))?.name,
+    nameOf,
+    nameReceiver: (userCode) =>
+      Number(userCode) === reader.userCode ? text('toYou').toLocaleLowerCase() : nameOf(userCode),
     writeAmount: (value) => write(value, currency?.symbol),
     writeDistance: (value) =>
       write(value, hasMotorHours ? '' : text(`item.edit.location.movement.unit.${valueMovementUnit}`)),

@@ -21,6 +21,8 @@ export interface EventItem {
   itemName: string;
   hasMotorHours: boolean;
   nameOf(userCode: Code): string | undefined;
+  /** The one to whom somebody has paid something. */
+  nameReceiver(userCode: Code): string | undefined;
   /** With its currency. */
   writeAmount(value: number): string;
   /** With its unit, which motor hours do without. */
@@ -78,7 +80,7 @@ function describeCost(status: ChangeStatus, cost: SpentMoney, item: EventItem, s
   const key = `item.costs.${receiver ? 'costBalance.' : ''}entry.${status}.inAppNotification`;
   const values = [
     status === 'added' ? nameDoer(item, sender, changeForUser) : sender,
-    ...(receiver ? [item.nameOf(receiver)] : []),
+    ...(receiver ? [item.nameReceiver(receiver)] : []),
     item.writeAmount(isIncome ? -value : value),
     info || text('item.costs.entry.added.inAppNotification.message.noInfo'),
   ];

@@ -84,6 +84,7 @@ function toEventItem({ itemCode, itemName }: Messages): EventItem {
     itemName,
     hasMotorHours,
     nameOf: (userCode) => findUser(userCode)?.name,
+    nameReceiver: (userCode) => findUser(userCode)?.name,
     writeAmount: (value) => write(value, item?.getCurrencySymbol()),
     writeDistance: (value) => write(value, hasMotorHours ? '' : item?.getDistanceUnit()),
     writePeriod(booking) {
