@@ -163,7 +163,7 @@ function createRow(chat: Messages): ChatRow {
     sorter: created ? formatDate(created, SORT_FORMAT) : '',
     lastMessageObject: shown?.object,
     lastMessageText: shown?.text,
-    lastMessageUserName: message?.fromUserName,
+    lastMessageUserName: message?.getSenderName(),
     fromUserCode: message?.fromUserCode,
   };
 }

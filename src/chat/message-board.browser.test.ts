@@ -237,14 +237,13 @@ test.each([
   ],
   [
     'somebody who writes to a deleted account',
-    { getUser: () => Object.assign(new User(ANNA), { deleted: true }) },
+    { getUser: () => Object.assign(new User(ANNA, 'Anna'), { deleted: true }) },
     'Sorry',
     /^Anna no longer/,
   ],
 ])('%s reads why his words weren’t sent, and isn’t offered to send them again', async (_who, tree, title, words) => {
   const onSendMessage = vi.fn();
   const content = createChat();
-  content.toUserName = 'Anna';
   if ('getUser' in tree) content.toUserCode = ANNA;
   showScreen(ViewMessages, { content, toolbar: { title: 'Van' }, chatable: true, onSendMessage });
   type('Message', 'Still there?');

@@ -6,6 +6,7 @@ import { loadTexts } from '../core/testing/texts.ts';
 import { AppRes } from '../core/texts.ts';
 import { Item, type ItemData } from '../model/item.ts';
 import { Messages } from '../model/messages.ts';
+import { User } from '../model/user.ts';
 import { createHomeRows, type ItemRow } from './home-rows.ts';
 import { getMessage } from './preview-line.ts';
 
@@ -51,6 +52,16 @@ test('rows are sorted by what was said last, on the clock of the device', () => 
     ['2026-01-11 09:01:00', '', 'Hello'],
     ['2026-06-01 14:01:00', '', ''],
   ]);
+});
+
+test('a new member has the name that he has given himself, not that with which he came', () => {
+  const joined = { chatCode: 1, fromUserCode: ANNA, fromUserName: 'anna.w', object: 'itemUserJoined' };
+  new Messages({ itemCode: 10, messages: [joined] });
+  const nameIn = () =>
+    getRows(createItem(10)).map(({ subName, lastMessageUserName }) => [subName, lastMessageUserName]);
+  expect(nameIn()).toEqual([['anna.w', 'anna.w']]);
+  lookup('TreeStore').addUser(new User(ANNA, 'Anna Weber'));
+  expect(nameIn()).toEqual([['Anna Weber', 'Anna Weber']]);
 });
 
 test.each([

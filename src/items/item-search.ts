@@ -199,12 +199,11 @@ function readBooking({ data }: ModelShares): Entry[] {
 }
 
 function readMessage(message: Message): Entry[] {
-  const { chatCode, text, fromUserCode, fromUserName } = message;
+  const { chatCode, text, fromUserCode } = message;
   if (!text) return [];
   const group: Found = { id: 'chat', code: chatCode };
-  return [
-    { group, text, userCode: fromUserCode, userName: fromUserName, createTime: readServerTime(message.createTime) },
-  ];
+  const [userName, createTime] = [message.getSenderName(), readServerTime(message.createTime)];
+  return [{ group, text, userCode: fromUserCode, userName, createTime }];
 }
 
 /** An amount is found as it is written, with a point or a comma. */

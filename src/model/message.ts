@@ -1,6 +1,7 @@
 import { type Code, sameCode } from '../base/code.ts';
 import { App } from '../core/app.ts';
 import { text } from '../core/texts.ts';
+import { findUser } from './people.ts';
 
 /** "temp_" and the time of sending, until the service has given the message its code. */
 export type ChatCode = number | string;
@@ -46,6 +47,11 @@ export class Message implements MessageData {
 
   getKey(): ChatCode {
     return this.chatCode;
+  }
+
+  /** As he is called now. Whom the client doesn't know keeps the name that he had then. */
+  getSenderName(): string | undefined {
+    return findUser(this.fromUserCode)?.name || this.fromUserName;
   }
 
   isMyMessage(): boolean {

@@ -4,6 +4,7 @@ import { clone } from '../core/helpers.ts';
 import { EVERYBODY } from '../core/protocol.ts';
 import { replaceLanguageText } from '../core/texts.ts';
 import { type ChatCode, FAILED, isOlder, Message, type MessageData } from './message.ts';
+import { findUser } from './people.ts';
 
 export interface ConversationData {
   itemCode?: Code | null;
@@ -32,8 +33,6 @@ export class Messages {
   itemName: string;
   itemPicture?: string | null;
   toUserCode?: Code | null;
-  toUserName?: string;
-  toUserPicture?: string | null;
   /** What the user was writing when he left. */
   tempMessage?: string;
   /** Nobody has written anything yet. */
@@ -45,19 +44,29 @@ export class Messages {
   /** Oldest first. */
   messages: Message[] = [];
   private byCode = new Map<string, Message>();
+  /** The other one as he was when the conversation was made. */
+  private readonly partner: Pick<ConversationData, 'toUserName' | 'toUserPicture'>;
 
   constructor({ messages = [], badges = 0, hasMore = false, ...data }: ConversationData) {
     this.itemCode = data.itemCode;
     this.itemName = replaceLanguageText(data.itemName);
     this.itemPicture = data.itemPicture;
     this.toUserCode = data.toUserCode;
-    this.toUserName = data.toUserName;
-    this.toUserPicture = data.toUserPicture;
+    this.partner = data;
     const all = lookup('TreeStore').messagesList;
     if (!all.getMessages(this.itemCode, this.toUserCode)) all.addMessages(this);
     this.addMessages(messages, true);
     this.setBadges(badges, true);
     this.hasMore = hasMore;
+  }
+
+  /** As he is called now. */
+  get toUserName(): string | undefined {
+    return findUser(this.getToUserCode())?.name || this.partner.toUserName;
+  }
+
+  get toUserPicture(): string | null | undefined {
+    return (findUser(this.getToUserCode()) ?? { picture: this.partner.toUserPicture }).picture;
   }
 
   /**
