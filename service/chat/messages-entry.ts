@@ -30,8 +30,8 @@ export function messagesEntries(db: Database, request: SyncRequest): SyncEntry[]
       continue;
     }
     const hasJoined = row.joinRev > since;
-    if (hasJoined) add(db, history, row, { before: row.readUpTo + 1, limit: FIRST });
     const after = Math.max(messagesSince, hasJoined ? row.readUpTo : 0);
+    if (hasJoined) add(db, history, row, { before: after + 1, limit: FIRST });
     add(db, news, row, { after, except: tempKey?.newKey });
     if (row.readRev > since) readElsewhere[nameOf(row)] = countKnown(db, row, after);
   }

@@ -2,7 +2,8 @@ import { readdirSync } from 'node:fs';
 import sharp from 'sharp';
 import { afterEach, expect, test, vi } from 'vitest';
 import { startService, synced, TestUser } from '../testing/client.ts';
-import { booking, cost, hoursFromNow, shareItem } from '../testing/items.ts';
+import { booking, cost, hoursFromNow, itemForm, shareItem } from '../testing/items.ts';
+import type { TestTree } from '../testing/tree.ts';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -195,6 +196,35 @@ test('members who are hidden from each other only hear what changes their own ba
   await mia.ask('itemMovementData', { action: 'delete', itemCode, movementCode: 2 });
   await ben.ask('treeData');
   expect(ben.tree.conversations.get(`${itemCode}||1`)!.messages.size).toBe(before + 1);
+});
+
+test('when members are hidden from each other, or no longer, what they have said before is told anew', async () => {
+  const { mia, anna, itemCode, running } = await gather();
+  const ben = await TestUser.signUp(running, 'Ben');
+  await mia.ask('itemUserData', { action: 'add', itemCode, users: JSON.stringify([{ id: ben.email }]) });
+  await ben.ask('itemUserData', { action: 'accept', itemCode });
+  const say = (user: TestUser, message: string) =>
+    user.ask('chatDataUser', { action: 'insert', itemCode, chatUserCode: 1, message });
+  const read = ({ conversations }: TestTree) => {
+    const { messages, badges } = conversations.get(`${itemCode}||1`)!;
+    return { badges, messages: [...messages.values()].sort((first, second) => second.chatCode - first.chatCode) };
+  };
+  await say(anna, 'Read');
+  await ben.ask('chatDataUser', { action: 'pullUnReadMessages', itemCode, chatUserCode: 1 });
+  await say(anna, 'Unread');
+  await say(mia, 'Unread, by an administrator');
+  await ben.ask('treeData');
+
+  await mia.ask('itemData', itemForm(mia, itemCode, { isAnonymized: 1 }));
+  await ben.ask('treeData');
+  expect(read(ben.tree)).toEqual(read(await ben.startAgain()));
+  expect(JSON.stringify(read(ben.tree))).not.toContain('Anna');
+
+  const admins = { itemAdmins: [mia.userCode, ben.userCode] };
+  await mia.ask('itemData', itemForm(mia, itemCode, { isAnonymized: 1, ...admins }));
+  await ben.ask('treeData');
+  expect(read(ben.tree).messages, 'an administrator knows everybody').toEqual(read(await ben.startAgain()).messages);
+  expect(JSON.stringify(read(ben.tree))).toContain('Anna');
 });
 
 test('no id of his own brings somebody to what others have sent', async () => {

@@ -131,6 +131,13 @@ export function joinConversation(db: Database, itemCode: number, userCode: numbe
   db.run(sql, userCode, itemCode, EVERYBODY, rev, channelOf(itemCode, userCode, EVERYBODY));
 }
 
+/** They may know more of the others than before, or less: what was said comes anew, and how much of it they haven't read. */
+export function renewConversations(db: Database, itemCode: number, userCodes: readonly number[], rev: number): void {
+  const sql = `UPDATE conversations SET joinRev = ?, readRev = ? WHERE itemCode = ? AND otherCode = ?
+    AND userCode IN (SELECT value FROM json_each(?))`;
+  db.run(sql, rev, rev, itemCode, EVERYBODY, JSON.stringify(userCodes));
+}
+
 export function leaveConversation(db: Database, itemCode: number, userCode: number): void {
   const sql = 'DELETE FROM conversations WHERE userCode = ? AND itemCode = ? AND otherCode = ?';
   db.run(sql, userCode, itemCode, EVERYBODY);

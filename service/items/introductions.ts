@@ -1,4 +1,5 @@
 import { introduce } from '../acquaintances.ts';
+import { renewConversations } from '../chat/post.ts';
 import type { Database } from '../database.ts';
 import { getItem, isFull, type MemberRow, settingsOf } from './item.ts';
 import { Viewer } from './viewer.ts';
@@ -7,7 +8,10 @@ import { Viewer } from './viewer.ts';
 export function introduceMembers(db: Database, itemCode: number, changed: readonly number[]): void {
   db.change((rev) => {
     const isAnonymized = settingsOf(getItem(db, itemCode)!).isAnonymized === 1;
-    if (isAnonymized) db.run('UPDATE members SET viewRev = ? WHERE itemCode = ?', rev, itemCode);
+    if (isAnonymized) {
+      db.run('UPDATE members SET viewRev = ? WHERE itemCode = ?', rev, itemCode);
+      renewConversations(db, itemCode, changed, rev);
+    }
     const members = db.all<MemberRow>('SELECT * FROM members WHERE itemCode = ? AND removed = 0', itemCode);
     const people = members.map(({ userCode }) => userCode);
     const everybody = isAnonymized ? people : [...people, ...listFormer(db, itemCode)];

@@ -1,4 +1,5 @@
 import type { User } from '../accounts.ts';
+import { renewConversations } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
 import { noteAdded } from '../events.ts';
 import { randomToken } from '../secrets.ts';
@@ -134,9 +135,7 @@ function readReceivers(db: Database, { itemCode, userCode }: ItemRow, wanted: nu
 function renewViews(db: Database, itemCode: number, rev: number): void {
   db.run('UPDATE members SET viewRev = ? WHERE itemCode = ?', rev, itemCode);
   const members = db.all<{ userCode: number }>('SELECT userCode FROM members WHERE itemCode = ?', itemCode);
-  introduceMembers(
-    db,
-    itemCode,
-    members.map(({ userCode }) => userCode),
-  );
+  const userCodes = members.map(({ userCode }) => userCode);
+  renewConversations(db, itemCode, userCodes, rev);
+  introduceMembers(db, itemCode, userCodes);
 }

@@ -63,6 +63,7 @@ export class TestTree {
       // Removed and invited anew, he is no member any more.
       const isKept = known && !(isMember(known.entry) && !isMember(entry));
       if (!isKept) this.conversations.delete(`${itemCode}||1`);
+      else if (isAnonymized(known.entry) !== isAnonymized(entry)) this.conversations.get(`${itemCode}||1`)?.forget();
       const item = isKept ? known : new TestItem();
       item.apply(entry);
       this.items.set(itemCode, item);
@@ -100,6 +101,11 @@ export class TestTree {
 
 function isMember({ invitation_accepted, request_accepted }: ItemEntry): boolean {
   return invitation_accepted && request_accepted;
+}
+
+/** The others are hidden from this member. */
+function isAnonymized({ admin, config }: ItemEntry): boolean {
+  return admin === 0 && config.some(({ name, value }) => name === 'isAnonymized' && Number(value) === 1);
 }
 
 /** An item with its lists: a node that isn't dirty brings nothing. */
@@ -145,6 +151,11 @@ export class TestConversation {
     this.badges = badges;
     this.hasMore = hasMore;
     this.messages = new Map(messages.map((message) => [message.chatCode, message]));
+  }
+
+  forget(): void {
+    this.messages.clear();
+    this.hasMore = true;
   }
 
   add({ badges, hasMore, messages }: Conversation, isOld: boolean, myCode: number): void {

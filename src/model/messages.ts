@@ -135,6 +135,14 @@ export class Messages {
     return this.messages.filter(({ temporary }) => temporary);
   }
 
+  /** The user may know more of the senders than before, or less: what was received is asked for anew. */
+  forgetReceived(): void {
+    this.messages = this.getUnsent();
+    this.byCode = new Map(this.messages.map((message) => [String(message.chatCode), message]));
+    this.hasMore = true;
+    this.fire('AppStoreMessagesChanged', [], true);
+  }
+
   /** Takes a message back that never arrived. */
   removeMessage(temporaryKey: string): void {
     const message = this.getMessage(temporaryKey);

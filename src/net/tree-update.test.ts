@@ -220,6 +220,28 @@ test('each change is told once, when everything stands', () => {
   expect(look()).toEqual([[[BOAT, 'Item 11', [], [ME, BEN]]], [[0, 1, 1]]]);
 });
 
+test('when the others are hidden, or no longer, only what the user writes himself stays of the conversation', () => {
+  const hidden = (value: number) => item(30, { admin: 0, config: [{ name: 'isAnonymized', value }] });
+  tree.updateTree({
+    force: false,
+    data: [items([newItem(30, { admin: 0 })]), chat(30, 0, [message(71), message(70)])],
+  });
+  const conversation = tree.messagesList.getMessages(30)!;
+  conversation.addMessages([{ chatCode: 'temp_1', text: 'On its way', temporary: 'temp_1' }], true);
+  conversation.tempMessage = 'A draft';
+  const read = () => conversation.messages.map(({ chatCode, fromUserCode }) => [chatCode, fromUserCode]);
+  tree.updateTree({ force: false, data: [items([hidden(1)]), chat(30, 0, [message(71, 0)])] });
+  expect(read()).toEqual([
+    [71, 0],
+    ['temp_1', ME],
+  ]);
+  tree.updateTree({ force: false, data: [items([hidden(1)])] });
+  expect(read(), 'nothing else has changed').toHaveLength(2);
+  tree.updateTree({ force: false, data: [items([hidden(0)])] });
+  expect(read()).toEqual([['temp_1', ME]]);
+  expect([conversation.hasMore, conversation.tempMessage]).toEqual([true, 'A draft']);
+});
+
 test('the time of an answer is taken and confirmed without a word to the user, also an earlier one', () => {
   for (const sy_ts of [9, 4]) tree.updateTree({ force: false, data: [time(sy_ts)] });
   expect(tree.lastSyncTime).toBe(4);

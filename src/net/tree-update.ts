@@ -123,7 +123,11 @@ export function setItem(tree: SyncedTree, entry: ItemEntry): InAppNote[] {
   // Removed and invited anew since the last answer, he keeps nothing of it.
   const isRemoved = known && isMember(known) && !isMember(entry);
   if (isRemoved) tree.removeItem(entry.itemCode);
-  return known && !isRemoved ? updateItem(known, entry) : addItem(tree, entry);
+  if (!known || isRemoved) return addItem(tree, entry);
+  const wasAnonymized = known.isAnonymized();
+  const notes = updateItem(known, entry);
+  if (known.isAnonymized() !== wasAnonymized) tree.messagesList.getMessages(known.itemCode)?.forgetReceived();
+  return notes;
 }
 
 function isMember({ invitation_accepted, request_accepted }: Item | ItemEntry): boolean {
