@@ -23,7 +23,15 @@ import { closingOf, followSettings, priceAtEnd } from './booking-terms.ts';
 import { isChanged, readChoice, readJson, readSharers, readText, withStored } from './input.ts';
 import { type Membership, noteChange, receiversOf, refuseLocked } from './item.ts';
 import type { BookingRow } from './lists.ts';
-import { asOne, changeParts, findBegunPart, findLaterParts, findNextPart, findSeries } from './series-parts.ts';
+import {
+  asOne,
+  changeParts,
+  findBegunPart,
+  findFirstPart,
+  findLaterParts,
+  findNextPart,
+  findSeries,
+} from './series-parts.ts';
 import { priceOf } from './settings.ts';
 import { watchSums } from './settlement.ts';
 
@@ -143,10 +151,10 @@ export function removeBooking(
   form: BookingForm,
   clock: LocalClock,
 ): void {
-  if (!hasBooking(db, membership.item.itemCode, shareCode)) return;
-  const named = getBooking(db, membership, shareCode);
-  if (named.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
   const mode = Number(form.deleteMode ?? 0);
+  const named = findNamed(db, membership, shareCode, mode);
+  if (!named) return;
+  if (named.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
   const fromDate = readLocalTime(form.fromDate, clockFor(membership, clock, named.timezone));
   const isOne = (mode === AND_LATER || mode === ONLY_THIS) && fromDate !== undefined;
   const series = isOne ? findSeries(db, named, fromDate) : named;
@@ -168,6 +176,13 @@ export function removeBooking(
     for (const part of later) endSeriesBefore(db, part, { ...part, index: 0 });
     return asOne([removed, ...later]);
   });
+}
+
+/** Of "all later" something may be left when the part that a form was opened for is gone. */
+function findNamed(db: Database, membership: Membership, shareCode: number, mode: number): BookingRow | undefined {
+  const { itemCode } = membership.item;
+  if (hasBooking(db, itemCode, shareCode)) return getBooking(db, membership, shareCode);
+  return mode === AND_LATER ? findFirstPart(db, itemCode, shareCode) : undefined;
 }
 
 /** Ends the use of the item: now or, when it's over already, when it was. Of a series it's the time that is running. */

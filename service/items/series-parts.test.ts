@@ -126,16 +126,17 @@ test('a form of a series that was open meanwhile undoes neither the note nor the
   expect(times()).toEqual([...before, '5: 9-12 for 2 Tools', '6: 9-12 for 2 Tools']);
 });
 
-test.each([2, 4])(
-  '"this and all later" goes on after its own time, which another device has deleted: the %i.',
-  async (day) => {
-    const { ask, times } = await share();
-    const before = times();
-    await ask('delete', opened(day, { deleteMode: 2 }));
-    await ask('delete', opened(day, { deleteMode: 1 }));
-    expect(times()).toEqual(before.slice(0, day - 2));
-  },
-);
+test.each([
+  ['the first one', 2, []],
+  ['a later one', 4, []],
+  ['the only one of its part', 2, [3]],
+])('"this and all later" goes on after its own time, which another device has deleted: %s', async (_, day, gaps) => {
+  const { ask, times } = await share();
+  const before = times();
+  for (const other of [...gaps, day]) await ask('delete', opened(other, { deleteMode: 2 }));
+  await ask('delete', opened(day, { deleteMode: 1 }));
+  expect(times()).toEqual(before.slice(0, day - 2));
+});
 
 test('the members read until when a series is changed or deleted, whatever its parts are', async () => {
   const { ask, db } = await share();

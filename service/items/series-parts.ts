@@ -29,6 +29,12 @@ export function findLaterParts(db: Database, series: BookingRow, after: number):
   return listParts(db, series, after).filter(({ fromDate }) => findOccurrence(endless, fromDate));
 }
 
+/** What is left of a series whose booking is gone. */
+export function findFirstPart(db: Database, itemCode: number, seriesCode: number): BookingRow | undefined {
+  const sql = 'SELECT * FROM bookings WHERE itemCode = ? AND seriesCode = ? ORDER BY fromDate LIMIT 1';
+  return db.get<BookingRow>(sql, itemCode, seriesCode);
+}
+
 /** Where a series goes on after a time that is gone. Without its first time it's the same booking. */
 export function findNextPart(db: Database, named: BookingRow, after: number): BookingRow | undefined {
   return named.fromDate > after ? named : findLaterParts(db, named, after)[0];
