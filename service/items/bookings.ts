@@ -143,7 +143,7 @@ function findChangedTime(booking: BookingRow, form: BookingForm, clock: LocalClo
   return time;
 }
 
-/** Deletes a booking. One that is gone already stays as it is, and so does a series without the time that is meant. */
+/** Deletes a booking, or times of a series. What is gone already stays as it is. */
 export function removeBooking(
   db: Database,
   membership: Membership,
@@ -156,14 +156,9 @@ export function removeBooking(
   if (!named) return;
   if (named.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
   const fromDate = readLocalTime(form.fromDate, clockFor(membership, clock, named.timezone));
-  const isOne = (mode === AND_LATER || mode === ONLY_THIS) && fromDate !== undefined;
-  const series = isOne ? findSeries(db, named, fromDate) : named;
-  const wanted = isOne ? findOccurrence(series, fromDate) : { ...series, index: 0 };
-  // Another device may have deleted only this one: then the later ones are still to go.
-  const next = !wanted && mode === AND_LATER ? findNextPart(db, named, fromDate!) : undefined;
-  const booking = next ?? series;
-  const time = wanted ?? (next && { ...next, index: 0 });
-  if (!time) return;
+  const found = findRemoved(db, named, mode, fromDate);
+  if (!found) return;
+  const { booking, time } = found;
   refuseBegun(time, membership);
   const later = mode === AND_LATER ? findLaterParts(db, booking, time.fromDate) : [];
   const removed = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
@@ -183,6 +178,25 @@ function findNamed(db: Database, membership: Membership, shareCode: number, mode
   const { itemCode } = membership.item;
   if (hasBooking(db, itemCode, shareCode)) return getBooking(db, membership, shareCode);
   return mode === AND_LATER ? findFirstPart(db, itemCode, shareCode) : undefined;
+}
+
+/**
+ * The part of a series that a deletion begins with, and its time. Another device may have deleted only that one: then "all
+ * later" begins with the next.
+ */
+function findRemoved(
+  db: Database,
+  named: BookingRow,
+  mode: number,
+  fromDate: number | undefined,
+): { booking: BookingRow; time: OccurrenceTime } | undefined {
+  const fromStart = (booking: BookingRow) => ({ booking, time: { ...booking, index: 0 } });
+  if ((mode !== AND_LATER && mode !== ONLY_THIS) || fromDate === undefined) return fromStart(named);
+  const booking = findSeries(db, named, fromDate);
+  const time = findOccurrence(booking, fromDate);
+  if (time) return { booking, time };
+  const next = mode === AND_LATER ? findNextPart(db, named, fromDate) : undefined;
+  return next && fromStart(next);
 }
 
 /** Ends the use of the item: now or, when it's over already, when it was. Of a series it's the time that is running. */

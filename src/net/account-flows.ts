@@ -31,14 +31,13 @@ export function deleteAccount(send: Send): void {
       emergency: true,
       wait: text('profile.account.deleting'),
       callbackFunction: (answer) => {
-        const tell = (): void => tellFailure(answer);
         // Its answer was lost: with the account went the log-in.
         const isGone = isRepeated && isLogInRefused(answer);
         if (answer.success || isGone) {
           forgetAccount(uid);
           logout(send, { hideWaitScreen: true });
         } else if (isPreviewAccount()) tellPreview();
-        else if (isAnswered(answer) || isRepeated || !App.config.hasConnection) tell();
+        else if (isAnswered(answer) || isRepeated || !App.config.hasConnection) tellFailure(answer);
         else remove(true);
       },
     });
