@@ -50,6 +50,12 @@ const opened = (day: number, entry: object) => ({
   ...entry,
 });
 
+/** The same, changed from that morning on. */
+const changeFrom = (day: number, news: object) =>
+  opened(day, { ...news, changedFields: Object.keys(news), changeMode: 11, formerDate: on(day, 9) });
+
+const dayOf = (time: string): number => Number.parseInt(time, 10);
+
 const MORNINGS = [2, 3, 4, 5, 6, 7, 8];
 const cuts: [string, (all: Shared) => Promise<unknown>, (day: number) => string | undefined][] = [
   [
@@ -108,7 +114,7 @@ test('two series that are made in the same second are two, also when the first p
   for (const day of [2, 4, 3]) await ask('delete', opened(day, { deleteMode: 2 }));
   const shareCode = (firstId as number) + 1;
   await ask('delete', opened(6, { shareCode, deleteMode: 2 }));
-  const days = () => times().map((time) => Number.parseInt(time, 10));
+  const days = () => times().map(dayOf);
   expect(days()).toEqual([5, 7, 8, 10, 11]);
   await ask('delete', opened(5, { shareCode, deleteMode: 1 }));
   expect(days()).toEqual([10, 11]);
@@ -116,10 +122,7 @@ test('two series that are made in the same second are two, also when the first p
 
 test('a form of a series that was open meanwhile undoes neither the note nor the end that another device has saved', async () => {
   const { ask, times } = await share();
-  const change = (day: number, news: object) => {
-    const form = { changeMode: 11, formerDate: on(day, 9), changedFields: Object.keys(news), ...news };
-    return ask('update', opened(day, form));
-  };
+  const change = (day: number, news: object) => ask('update', changeFrom(day, news));
   expect(await change(4, { info: ' Tools', interval_end: on(7) })).toMatchObject({ success: true });
   expect(await change(5, { toDate: on(5, 12) })).toMatchObject({ success: true });
   const before = ['2: 9-11 for 2', '3: 9-11 for 2', '4: 9-11 for 2 Tools'];
@@ -136,6 +139,23 @@ test.each([
   for (const other of [...gaps, day]) await ask('delete', opened(other, { deleteMode: 2 }));
   await ask('delete', opened(day, { deleteMode: 1 }));
   expect(times()).toEqual(before.slice(0, day - 2));
+});
+
+const afternoon = (day: number) => ({ fromDate: on(day, 13), toDate: on(day, 15) });
+
+test.each([
+  ['from its first time on, later ones have moved', 2, afternoon(6)],
+  ['from a later time on, later ones have moved', 4, afternoon(6)],
+  ['one is single by now', 2, { interval: 0, interval_end: null }],
+])('"this and all later" that is sent twice deletes nothing more: %s', async (_, day, news) => {
+  const { ben, itemCode, ask, times } = await share();
+  await ask('update', changeFrom(6, news));
+  const left = times().filter((time) => dayOf(time) < day || dayOf(time) > 5);
+  const request = booking('delete', itemCode, opened(day, { deleteMode: 1 }));
+  for (const answer of ['lost', 'heard']) {
+    expect(await ben.ask('calendarData', { ...request, insertId: 'a81c' }), answer).toMatchObject({ success: true });
+    expect(times()).toEqual(left);
+  }
 });
 
 test('the members read until when a series is changed or deleted, whatever its parts are', async () => {

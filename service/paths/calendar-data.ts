@@ -33,16 +33,14 @@ function update(call: UserCall): BookingAnswer {
 const MOST_WITH_PAST = 20;
 
 function save(call: UserCall, write: (membership: Membership, form: BookingForm) => number): BookingAnswer {
-  const { params, user, service } = call;
+  const { user, service } = call;
   const { db } = service;
-  const insertId = params.value('insertId');
   const clock = clockOf(call);
   const hasPast = ({ interval, fromDate }: BookingForm): boolean =>
     Number(interval) > 0 && (readLocalTime(fromDate, clock) ?? 0) < seconds();
   let withPast = 0;
-  const [firstId] = eachBooking(call, memberItem, (membership, form, index) => {
+  const [firstId] = eachBooking(call, memberItem, (membership, form, id) => {
     if (hasPast(form) && ++withPast > MOST_WITH_PAST) throw new Refused();
-    const id = insertId && index > 0 ? `${index} ${insertId}` : insertId;
     return saveOnce(db, user.userCode, id, form, (news, code) => {
       // It is new, or was deleted on another device before its user has corrected it here.
       if (code === undefined || !hasBooking(db, membership.item.itemCode, code)) {
@@ -63,19 +61,24 @@ function endBooking(call: UserCall): BookingAnswer {
 }
 
 function remove(call: UserCall): BookingAnswer {
-  eachBooking(call, changeableItem, (membership, form) => {
-    removeBooking(call.service.db, membership, readNumber(form.shareCode), form, clockOf(call));
-    return 0;
+  const { user, service } = call;
+  eachBooking(call, changeableItem, (membership, form, id) => {
+    // Under its id the same form may have changed the booking before.
+    return saveOnce(service.db, user.userCode, id && `delete ${id}`, form, () => {
+      removeBooking(service.db, membership, readNumber(form.shareCode), form, clockOf(call));
+      return 0;
+    });
   });
   return { success: true };
 }
 
-/** "data" holds a list of bookings for each item. */
+/** "data" holds a list of bookings for each item. Each is written under an id of its own, if the client has sent one. */
 function eachBooking(
   { params, user, service: { db } }: UserCall,
   findItem: typeof memberItem,
-  write: (membership: Membership, form: BookingForm, index: number) => number,
+  write: (membership: Membership, form: BookingForm, id: string | undefined) => number,
 ): number[] {
+  const insertId = params.value('insertId');
   const data = Object.entries(params.json('data') ?? {});
   const entries = data.flatMap(([itemCode, forms]) =>
     (Array.isArray(forms) ? forms : []).map((form) => [itemCode, form]),
@@ -83,7 +86,10 @@ function eachBooking(
   if (entries.length === 0) throw new Refused();
   refuseTooMany(entries);
   return db.change(() =>
-    entries.map(([itemCode, form], index) => write(findItem(db, Number(itemCode), user), { ...form }, index)),
+    entries.map(([itemCode, form], index) => {
+      const id = insertId && index > 0 ? `${index} ${insertId}` : insertId;
+      return write(findItem(db, Number(itemCode), user), { ...form }, id);
+    }),
   );
 }
 

@@ -64,6 +64,8 @@ test('a deletion is done when the booking is gone, though its answers were lost'
   press('Delete booking');
   await until(() => expect(client.goBack).toHaveBeenCalledOnce());
   expect(told).toEqual(['Delete booking', 'No answer', 'Delete booking']);
+  const ids = saveBooking.mock.calls.map(([{ serverParams }]) => serverParams.insertId);
+  expect(ids).toEqual([expect.any(String), ids[0]]);
 });
 
 test('a booking whose answer was lost is never in its own way', async () => {

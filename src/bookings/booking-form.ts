@@ -474,7 +474,7 @@ export class FormShare extends RecordForm {
     const isDeletion = params.mode === 'delete';
     const codes = this.bookedItems.flatMap((item) => item.itemCode ?? []);
     const itemCode = this.hasManyItems ? codes : codes[0];
-    const serverParams = isDeletion ? undefined : { insertId: this.insertId };
+    const serverParams = { insertId: this.insertId };
     this.sendRecord({
       send: (callback) =>
         lookup('controllerCalendarForm').saveBooking({ params: { itemCode, ...params }, serverParams, callback }),

@@ -11,6 +11,7 @@ import { sendEntry, sentFromHere } from '../components/send-entry.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { formatDate, getLastDay } from '../core/dates.ts';
+import { createInsertId } from '../core/helpers.ts';
 import { writeLength } from '../core/lengths.ts';
 import { ONLY_THIS } from '../core/protocol.ts';
 import { text, writeLabel } from '../core/texts.ts';
@@ -114,9 +115,10 @@ export class ViewNextEvents extends Panel {
     // The row stands for one time of a series, so the others stay.
     const internalMode = booking.isInterval() ? ONLY_THIS : undefined;
     const params = { itemCode: item.itemCode, activeShare: booking.copy(), mode: 'delete', internalMode } as const;
+    const serverParams = { insertId: createInsertId() };
     const remove = (): void =>
       sendEntry({
-        send: (callback) => lookup('controllerCalendarForm').saveBooking({ params, callback }),
+        send: (callback) => lookup('controllerCalendarForm').saveBooking({ params, serverParams, callback }),
         isDeletion: true,
         isGone: () => !item.getBooking(booking.data.shareCode),
         tryAgain: 'item.shares.save.failed.msg',
