@@ -47,6 +47,7 @@ function toBooking(row: BookingRow & { driver: string | null }, people: People):
   const isKnown = people.knows(row.userCode);
   return {
     shareCode: row.shareCode,
+    seriesCode: row.seriesCode ?? row.shareCode,
     userCode: isKnown ? row.userCode : 0,
     driver: isKnown ? (row.driver ?? '') : '',
     fromDate: zonedTime(row.fromDate, row.timezone),

@@ -28,6 +28,7 @@ interface Trip {
 function toBooking(user: User, { shareCode, who, fromDate, toDate }: Trip): Booking {
   return {
     shareCode,
+    seriesCode: shareCode,
     userCode: who.userCode,
     driver: who.name,
     fromDate: zonedTime(fromDate, ZONE),

@@ -911,6 +911,8 @@ export interface BookingsNode {
 
 export interface Booking {
   shareCode: WireCode;
+  /** The booking as which its series began: parts of a series have it in common. */
+  seriesCode: WireCode;
   userCode: WireCode;
   /** The driver's name, when it is somebody else. */
   driver: string;

@@ -279,11 +279,12 @@ describe('says what stands in the way of a period', () => {
   });
 
   test('not what a series goes on as after a gap, as long as that moves along', () => {
-    const made = { interval: DAILY, createTime: june('01 00:00:00') };
+    const part = { interval: DAILY, seriesCode: 1, createTime: june('01 00:00:00') };
     const data = [
-      booking(1, '16 08:00', '16 10:00', { ...made, interval_end: june('20 00:00') }),
-      booking(2, '21 08:00', '21 10:00', made),
+      booking(1, '16 08:00', '16 10:00', { ...part, interval_end: june('20 00:00') }),
+      booking(2, '21 08:00', '21 10:00', part),
       booking(3, '25 10:00', '25 11:00'),
+      booking(4, '17 12:00', '17 13:00', { ...part, seriesCode: 4 }),
     ];
     const store = new ItemStoreBooking({ data });
     const opened = store.getBooking(1)!;
@@ -291,6 +292,7 @@ describe('says what stands in the way of a period', () => {
     const late = { fromDate: at('16 09:00'), toDate: at('16 11:00') };
     expect(find(late)).toEqual([]);
     expect(find({ ...late, interval_end: undefined })).toEqual([2, 3]);
+    expect(find({ toDate: at('16 13:00') }), 'another series that was made in the same second').toEqual([4]);
   });
 
   test('two series by one clock that never meet, not even in the night of the clock change', () => {

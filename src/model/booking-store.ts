@@ -10,9 +10,6 @@ import { BookingTimeline, isOrdinary, type Placed } from './booking-timeline.ts'
 import { ItemStore, type ItemStoreConfig } from './item-store.ts';
 import { isRepeated } from './repeat-rule.ts';
 
-/** What the bookings have in common as which a series goes on. */
-const SAME_IN_PARTS = ['userCode', 'interval', 'createTime'] as const;
-
 export type BookingFilter = (record: ModelShares) => boolean;
 
 /**
@@ -134,8 +131,8 @@ export class ItemStoreBooking extends ItemStore<ModelShares> {
     const after = Number(opened.data.fromDate);
     return blocked.filter(({ data }) => {
       const other = this.getBooking(data.shareCode)?.data;
-      const isLater = isRepeated(other?.interval ?? 0) && Number(other?.fromDate) > after;
-      return !isLater || !SAME_IN_PARTS.every((name) => String(other?.[name]) === String(series[name]));
+      const isPart = other?.seriesCode === series.seriesCode && other.interval === series.interval;
+      return !isPart || !isRepeated(series.interval) || Number(other.fromDate) <= after;
     });
   }
 

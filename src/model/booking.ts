@@ -35,6 +35,8 @@ const codesField = () => ownField((value) => (Array.isArray(value) ? (value as C
 const bookingFields = {
   id: minuteField(),
   shareCode: wholeField(),
+  /** Of all parts of a series the same. */
+  seriesCode: wholeField(),
   userCode: textField(),
   fromDate: minuteField(),
   toDate: minuteField(),

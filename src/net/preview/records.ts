@@ -35,6 +35,7 @@ interface BookingFacts extends Partial<Pick<Booking, 'bookingType' | 'split' | '
 
 function createBooking({ from, to, zone = 'Europe/Berlin', entered, ...facts }: BookingFacts): Booking {
   return {
+    seriesCode: facts.shareCode,
     driver: getPerson(facts.userCode).name,
     fromDate: `${from} UTC TZ${zone}`,
     toDate: `${to} UTC TZ${zone}`,
