@@ -11,7 +11,8 @@ import type { BookingRow } from './lists.ts';
 export type BookingForm = Partial<Record<(typeof BOOKING_FIELDS)[number] | Purpose, unknown>>;
 
 /** Which booking is meant, and what is to become of it. */
-type Purpose = 'shareCode' | 'bookingType' | 'changeMode' | 'deleteMode' | 'formerDate' | 'changedFields';
+type Purpose =
+  'shareCode' | 'seriesCode' | 'bookingType' | 'changeMode' | 'deleteMode' | 'formerDate' | 'changedFields';
 
 /** How far back something can still be entered: each day of a series counts, and all of them with every change. */
 const LONGEST_AGO = 366 * DAY;

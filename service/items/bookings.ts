@@ -14,23 +14,24 @@ import {
   cutFromSeries,
   endSeriesBefore,
   findNearestOccurrence,
-  findOccurrence,
   type OccurrenceTime,
   startedOccurrence,
   startingAt,
 } from './booking-series.ts';
 import { closingOf, followSettings, priceAtEnd } from './booking-terms.ts';
-import { isChanged, readChoice, readJson, readSharers, readText, withStored } from './input.ts';
+import { isChanged, readChoice, readJson, readNumber, readSharers, readText, withStored } from './input.ts';
 import { type Membership, noteChange, receiversOf, refuseLocked } from './item.ts';
 import type { BookingRow } from './lists.ts';
 import {
   asOne,
   changeParts,
   findBegunPart,
-  findFirstPart,
   findLaterParts,
-  findNextPart,
-  findSeries,
+  findTime,
+  fromStart,
+  isInStep,
+  listSeries,
+  type SeriesTime,
 } from './series-parts.ts';
 import { priceOf } from './settings.ts';
 import { watchSums } from './settlement.ts';
@@ -75,9 +76,8 @@ export function changeBooking(
   const named = getBooking(db, membership, code);
   if (named.userCode !== membership.member.userCode) throw new Refused();
   const ownClock = clockFor(membership, clock, named.timezone);
-  const booking = form.changeMode ? findSeries(db, named, readLocalTime(form.formerDate, ownClock)) : named;
+  const { booking, time } = findChanged(db, named, form, ownClock);
   const { shareCode } = booking;
-  const time = findChangedTime(booking, form, ownClock);
   const former = time.index === 0 ? booking : startingAt(booking, time);
   const period = readPeriod(membership, form, ownClock, former);
   const parts = findLaterParts(db, booking, time.fromDate);
@@ -134,13 +134,16 @@ const ownPeriod = ({ fromDate, toDate, interval, interval_end, timezone }: Booki
 };
 
 /** The time that the form was opened for: the booking itself or, of a series, also a later one. */
-function findChangedTime(booking: BookingRow, form: BookingForm, clock: LocalClock): OccurrenceTime {
-  if (!form.changeMode) return { ...booking, index: 0 };
+function findChanged(db: Database, named: BookingRow, form: BookingForm, clock: LocalClock): SeriesTime {
+  if (!form.changeMode) return fromStart(named);
   const former = readLocalTime(form.formerDate, clock);
-  const wanted = readLocalTime(form.fromDate, clock) ?? booking.fromDate;
-  const time = former === undefined ? findNearestOccurrence(booking, wanted) : findOccurrence(booking, former);
-  if (!time) throw new Refused();
-  return time;
+  if (former === undefined) {
+    const wanted = readLocalTime(form.fromDate, clock) ?? named.fromDate;
+    return { booking: named, time: findNearestOccurrence(named, wanted) };
+  }
+  const found = findTime(listSeries(db, named), former);
+  if (!found) throw new Refused();
+  return found;
 }
 
 /** Deletes a booking, or times of a series. What is gone already stays as it is. */
@@ -152,13 +155,10 @@ export function removeBooking(
   clock: LocalClock,
 ): void {
   const mode = Number(form.deleteMode ?? 0);
-  const named = findNamed(db, membership, shareCode, mode);
-  if (!named) return;
-  if (named.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
-  const fromDate = readLocalTime(form.fromDate, clockFor(membership, clock, named.timezone));
-  const found = findRemoved(db, named, mode, fromDate);
+  const found = findRemoved(db, membership, shareCode, form, clock);
   if (!found) return;
   const { booking, time } = found;
+  if (booking.userCode !== membership.member.userCode && !membership.isAdmin) throw new Refused();
   refuseBegun(time, membership);
   const later = mode === AND_LATER ? findLaterParts(db, booking, time.fromDate) : [];
   const removed = { ...booking, fromDate: time.fromDate, toDate: time.toDate };
@@ -173,30 +173,30 @@ export function removeBooking(
   });
 }
 
-/** Of "all later" something may be left when the part that a form was opened for is gone. */
-function findNamed(db: Database, membership: Membership, shareCode: number, mode: number): BookingRow | undefined {
-  const { itemCode } = membership.item;
-  if (hasBooking(db, itemCode, shareCode)) return getBooking(db, membership, shareCode);
-  return mode === AND_LATER ? findFirstPart(db, itemCode, shareCode) : undefined;
-}
-
-/**
- * The part of a series that a deletion begins with, and its time. Another device may have deleted only that one: then "all
- * later" begins with the next.
- */
+/** What a deletion begins with; nothing when that is gone. */
 function findRemoved(
   db: Database,
-  named: BookingRow,
-  mode: number,
-  fromDate: number | undefined,
-): { booking: BookingRow; time: OccurrenceTime } | undefined {
-  const fromStart = (booking: BookingRow) => ({ booking, time: { ...booking, index: 0 } });
-  if ((mode !== AND_LATER && mode !== ONLY_THIS) || fromDate === undefined) return fromStart(named);
-  const booking = findSeries(db, named, fromDate);
-  const time = findOccurrence(booking, fromDate);
-  if (time) return { booking, time };
-  const next = mode === AND_LATER ? findNextPart(db, named, fromDate) : undefined;
-  return next && fromStart(next);
+  membership: Membership,
+  shareCode: number,
+  form: BookingForm,
+  clock: LocalClock,
+): SeriesTime | undefined {
+  const { itemCode } = membership.item;
+  const named = hasBooking(db, itemCode, shareCode) ? getBooking(db, membership, shareCode) : undefined;
+  if (!form.deleteMode) return named && fromStart(named);
+  const parts = listSeries(db, named ?? { itemCode, shareCode, seriesCode: readNumber(form.seriesCode ?? shareCode) });
+  if (parts.length === 0) return undefined;
+  const fromDate = readLocalTime(form.fromDate, clockFor(membership, clock, parts[0]!.timezone));
+  if (fromDate === undefined) throw new Refused();
+  const found = findTime(parts, fromDate);
+  if (found) return found;
+  for (const part of parts) {
+    if (part.interval_end !== null && part.interval_end <= fromDate) continue;
+    // It was deleted, unless the series has other hours there by now: then it may have moved to them.
+    if (!isInStep(part, Number(form.interval), fromDate)) throw new Refused();
+    if (part.fromDate > fromDate) return Number(form.deleteMode) === AND_LATER ? fromStart(part) : undefined;
+  }
+  return undefined;
 }
 
 /** Ends the use of the item: now or, when it's over already, when it was. Of a series it's the time that is running. */

@@ -243,7 +243,7 @@ test.each([
 /** Daily from 24 to 26 hours from now. */
 test.each<[string, object, string, string[]]>([
   ['deleting one day', { fromDate: hoursFromNow(72), deleteMode: 2 }, 'delete', ['24 to 72', '96 on']],
-  ['deleting it twice', { fromDate: hoursFromNow(73), deleteMode: 2 }, 'delete', ['24 on']],
+  ['deleting one that is gone', { fromDate: hoursFromNow(0), interval: 11, deleteMode: 2 }, 'delete', ['24 on']],
   ['deleting from a day on', { fromDate: hoursFromNow(72), deleteMode: 1 }, 'delete', ['24 to 72']],
   ['deleting all', {}, 'delete', []],
   [

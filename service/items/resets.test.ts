@@ -86,6 +86,17 @@ test('a reset closes what there is, and nothing when it is asked for again', asy
   ]);
 });
 
+test('no deletion of a booking takes a reset back', async () => {
+  const { db, ann, itemCode, book, reset } = await gather();
+  await book({ fromDate: hoursFromNow(-3), toDate: hoursFromNow(-1) });
+  await reset('booking');
+  for (const codes of [{ shareCode: 2 }, { shareCode: 3, seriesCode: 2 }]) {
+    const entry = { ...codes, fromDate: hoursFromNow(0), deleteMode: 2 };
+    await ann.ask('calendarData', booking('delete', itemCode, entry));
+    expect(db.all('SELECT shareCode FROM bookings WHERE bookingType = 99')).toEqual([{ shareCode: 2 }]);
+  }
+});
+
 test('what was booked before a reset and used after it is still to be paid', async () => {
   const { ann, ben, itemCode, change, book, reset, read } = await gather();
   const split = JSON.stringify([ann.userCode, ben.userCode]);

@@ -130,15 +130,16 @@ test('a form of a series that was open meanwhile undoes neither the note nor the
 });
 
 test.each([
-  ['the first one', 2, []],
-  ['a later one', 4, []],
-  ['the only one of its part', 2, [3]],
-])('"this and all later" goes on after its own time, which another device has deleted: %s', async (_, day, gaps) => {
+  ['the first one', 2, [], 1],
+  ['a later one', 4, [], 1],
+  ['the only one of the first part', 2, [3], 1],
+  ['the only one of a later part', 5, [4, 6], 2],
+])('"this and all later" goes on after a time that another device has deleted: %s', async (_, day, gaps, part) => {
   const { ask, times } = await share();
-  const before = times();
+  const left = times().filter((time) => dayOf(time) < day && !gaps.includes(dayOf(time)));
   for (const other of [...gaps, day]) await ask('delete', opened(other, { deleteMode: 2 }));
-  await ask('delete', opened(day, { deleteMode: 1 }));
-  expect(times()).toEqual(before.slice(0, day - 2));
+  await ask('delete', opened(day, { shareCode: part, seriesCode: 1, deleteMode: 1 }));
+  expect(times()).toEqual(left);
 });
 
 const afternoon = (day: number) => ({ fromDate: on(day, 13), toDate: on(day, 15) });
@@ -156,6 +157,35 @@ test.each([
     expect(await ben.ask('calendarData', { ...request, insertId: 'a81c' }), answer).toMatchObject({ success: true });
     expect(times()).toEqual(left);
   }
+  await ben.ask('calendarData', request);
+  expect(times(), 'an older client').toEqual(left);
+});
+
+test.each([
+  ['all to an earlier hour', 2, { fromDate: on(2, 8), toDate: on(2, 10) }],
+  ['all to a later hour', 2, afternoon(2)],
+  ['from that day on', 4, afternoon(4)],
+])('a time that has moved since the form was opened is never deleted in vain: %s', async (_, day, news) => {
+  const { ask, times } = await share();
+  await ask('update', changeFrom(day, news));
+  const moved = times();
+  for (const deleteMode of [1, 2]) {
+    expect(await ask('delete', opened(4, { deleteMode }))).toMatchObject({ success: false });
+    expect(times()).toEqual(moved);
+  }
+});
+
+test('a time that two devices delete is gone for both, whatever hours the series has before and after it', async () => {
+  const { ask, times } = await share();
+  await ask('update', changeFrom(7, afternoon(7)));
+  const [early, late] = [opened(4, {}), opened(8, afternoon(8))];
+  for (const form of [early, late]) {
+    for (const device of ['first', 'second']) {
+      expect(await ask('delete', { ...form, deleteMode: 2 }), device).toMatchObject({ success: true });
+    }
+  }
+  expect(await ask('delete', { ...early, deleteMode: 1 })).toMatchObject({ success: true });
+  expect(times().map(dayOf)).toEqual([2, 3, 7]);
 });
 
 test('the members read until when a series is changed or deleted, whatever its parts are', async () => {

@@ -3,7 +3,7 @@ import { isRepeated } from '../../src/model/repeat-rule.ts';
 import { clockOf } from '../../src/model/wall-clock.ts';
 import { DAY, type Database } from '../database.ts';
 import { startOfLocalDay } from '../local-times.ts';
-import { findOccurrence } from './booking-series.ts';
+import { findOccurrence, type OccurrenceTime } from './booking-series.ts';
 import type { BookingRow } from './lists.ts';
 
 /**
@@ -11,47 +11,55 @@ import type { BookingRow } from './lists.ts';
  * deletes "all later" means all of them.
  */
 
-/**
- * The series that a time belongs to. It may have been cut since a form was opened, as when somebody leaves who shared it:
- * then it goes on as a later booking.
- */
-export function findSeries(db: Database, named: BookingRow, fromDate: number | undefined): BookingRow {
-  if (fromDate === undefined || findOccurrence(named, fromDate)) return named;
-  return listParts(db, named, named.fromDate).find((series) => findOccurrence(series, fromDate)) ?? named;
+/** All bookings as which a series stands, in their order. Those that repeat in another way by now are among them. */
+export function listSeries(
+  db: Database,
+  { itemCode, shareCode, seriesCode }: Pick<BookingRow, 'itemCode' | 'shareCode' | 'seriesCode'>,
+): BookingRow[] {
+  const sql = `SELECT * FROM bookings WHERE itemCode = ? AND coalesce(seriesCode, shareCode) = ? AND bookingType < 99
+    ORDER BY fromDate`;
+  return db.all<BookingRow>(sql, itemCode, seriesCode ?? shareCode);
+}
+
+/** One time of a series, and the part that has it. */
+export interface SeriesTime {
+  booking: BookingRow;
+  time: OccurrenceTime;
+}
+
+export function fromStart(booking: BookingRow): SeriesTime {
+  return { booking, time: { ...booking, index: 0 } };
+}
+
+/** A series may have been cut since a form was opened, as when somebody leaves who shared it. */
+export function findTime(parts: readonly BookingRow[], fromDate: number): SeriesTime | undefined {
+  const booking = parts.find((part) => findOccurrence(part, fromDate));
+  return booking && { booking, time: findOccurrence(booking, fromDate)! };
+}
+
+/** Whether a part repeats as its series did at a time: where the later one of them begins, the other would come, too. */
+export function isInStep(part: BookingRow, interval: number, fromDate: number): boolean {
+  if (part.interval !== interval) return false;
+  const first = Math.min(part.fromDate, fromDate);
+  const endless = { ...part, fromDate: first, toDate: first, interval_end: null };
+  return findOccurrence(endless, Math.max(part.fromDate, fromDate)) !== undefined;
 }
 
 /**
  * The bookings as which a series goes on after a time, in their order: it was cut where a time was deleted or something
- * has changed. They begin when it would come, too, had it no end.
+ * has changed. What has other hours by now isn't among them.
  */
 export function findLaterParts(db: Database, series: BookingRow, after: number): BookingRow[] {
-  const endless = { ...series, interval_end: null };
-  return listParts(db, series, after).filter(({ fromDate }) => findOccurrence(endless, fromDate));
-}
-
-/** What is left of a series whose booking is gone. */
-export function findFirstPart(db: Database, itemCode: number, seriesCode: number): BookingRow | undefined {
-  const sql = 'SELECT * FROM bookings WHERE itemCode = ? AND seriesCode = ? ORDER BY fromDate LIMIT 1';
-  return db.get<BookingRow>(sql, itemCode, seriesCode);
-}
-
-/** Where a series goes on after a time that is gone. Without its first time it's the same booking. */
-export function findNextPart(db: Database, named: BookingRow, after: number): BookingRow | undefined {
-  return named.fromDate > after ? named : findLaterParts(db, named, after)[0];
+  return listSeries(db, series).filter((part) => {
+    return part.fromDate > after && isInStep(part, series.interval, series.fromDate);
+  });
 }
 
 /** Not by the end of a part: the series may go on after a gap, or at another time of the day. */
-export function isEndless(db: Database, series: BookingRow): boolean {
-  if (!isRepeated(series.interval)) return false;
-  return [series, ...listParts(db, series, series.fromDate)].some((part) => part.interval_end === null);
-}
-
-/** What has come of the same series later on. */
-function listParts(db: Database, { shareCode, seriesCode, interval }: BookingRow, after: number): BookingRow[] {
-  if (!isRepeated(interval)) return [];
-  const sql = `SELECT * FROM bookings WHERE coalesce(seriesCode, shareCode) = ? AND shareCode <> ? AND interval = ?
-    AND fromDate > ? ORDER BY fromDate`;
-  return db.all<BookingRow>(sql, seriesCode ?? shareCode, shareCode, interval, after);
+export function isEndless(db: Database, { interval, fromDate, ...series }: BookingRow): boolean {
+  if (!isRepeated(interval)) return false;
+  const parts = listSeries(db, series).filter((part) => part.interval === interval && part.fromDate >= fromDate);
+  return parts.some((part) => part.interval_end === null);
 }
 
 /** The part that has begun last: whoever ends it may still know the series by its former code. */

@@ -39,7 +39,7 @@ function book(data: object = {}): ModelShares {
   return new ModelShares({ userCode: 7, fromDate: '2024-06-15 10:00', toDate: '2024-06-15 18:00', ...data });
 }
 
-const occurrence = { shareCode: 3, interval: 11, isGhost: true };
+const occurrence = { shareCode: 3, seriesCode: 2, interval: 11, isGhost: true };
 
 test.each<[string, SaveBookingOptions['params'], string, object]>([
   ['a new one', { itemCode: 5, activeShare: book(), mode: 'save' }, 'insert', { 5: [{ shareCode: -1 }] }],
@@ -66,7 +66,7 @@ test.each<[string, SaveBookingOptions['params'], string, object]>([
     'one time of a series goes',
     { itemCode: 5, activeShare: book(occurrence), mode: 'delete', internalMode: 2 },
     'delete',
-    { 5: [{ shareCode: 3, deleteMode: 2, fromDate: '2024-06-15 10:00' }] },
+    { 5: [{ shareCode: 3, seriesCode: 2, deleteMode: 2, fromDate: '2024-06-15 10:00' }] },
   ],
   [
     'the use ends',

@@ -14,6 +14,7 @@ export function copyForForm(source: ModelShares | Partial<BookingData>): ModelSh
   const isNew = !data.shareCode;
   return new ModelShares({
     shareCode: data.shareCode,
+    seriesCode: data.seriesCode,
     ...Object.fromEntries(BOOKING_FIELDS.map((name) => [name, data[name]])),
     closeTime: data.closeTime,
     // The first time of a series is one of them, too: a change takes all later ones along.

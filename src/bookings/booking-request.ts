@@ -41,7 +41,8 @@ function toEntry({ deleteMode, changeMode, formerDate, ...booking }: BookingData
     split: booking.split ?? null,
     bookingStop: null,
     bookingType: booking.bookingType,
-    ...(deleteMode && { deleteMode }),
+    // The series may go on when its part that is named is gone.
+    ...(deleteMode && { deleteMode, seriesCode: booking.seriesCode }),
     changedFields: booking.changedFields,
     ...(changeMode && { changeMode, formerDate: write(formerDate) }),
   };
