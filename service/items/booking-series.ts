@@ -144,16 +144,15 @@ export function changeLaterTimes(db: Database, booking: BookingRow, change: (lat
   const now = seconds();
   const next = booking.fromDate > now ? { ...booking, index: 0 } : nextOccurrence(booking, now);
   if (!next) return;
-  const later = startingAt(booking, next);
+  const later = next.index > 0 ? startingAt(booking, next) : booking;
   const changed = change(later);
   if (!isChanged(later, changed)) return;
   if (next.index > 0) {
     keepHours(db, booking, { ...changed, shareCode: continueSeries(db, changed, next) });
     return;
   }
-  const { split, splitReceiver, costsPer, closesAt, shareCode } = changed;
-  const sql = 'UPDATE bookings SET split = ?, splitReceiver = ?, costsPer = ?, closesAt = ? WHERE shareCode = ?';
-  db.run(sql, split, splitReceiver, costsPer, closesAt, shareCode);
+  const { shareCode, ...row } = changed;
+  db.update('bookings', { shareCode }, row);
 }
 
 function toTime({ index, from, to }: Occurrence): OccurrenceTime {
