@@ -208,3 +208,23 @@ test('the members read until when a series is changed or deleted, whatever its p
   await ask('delete', opened(3, { deleteMode: 1 }));
   expect(readCard()).toEqual([11, '', undefined]);
 });
+
+test('a series that is moved to the next day keeps its gaps, and each part its length', async () => {
+  const { ask, times } = await share();
+  await ask('delete', opened(4, { deleteMode: 2 }));
+  await ask('update', changeFrom(7, { toDate: on(7, 12) }));
+  await ask('update', changeFrom(2, { fromDate: on(3, 9), toDate: on(3, 10) }));
+  const [short, long] = ['9-10 for 2', '9-12 for 2'];
+  expect(times()).toEqual([`3: ${short}`, `4: ${short}`, `6: ${short}`, `7: ${short}`, `8: ${long}`]);
+});
+
+test('a change of a series that got no answer can be corrected in the same form', async () => {
+  const { ben, itemCode, times } = await share();
+  const save = (news: object) => {
+    const entry = changeFrom(5, { fromDate: on(5, 8), toDate: on(5, 10), ...news });
+    return ben.ask('calendarData', { ...booking('update', itemCode, entry), insertId: 'a81c' });
+  };
+  await save({});
+  expect(await save({ info: ' Tools' })).toMatchObject({ success: true });
+  expect(times().slice(2, 4)).toEqual(['4: 9-11 for 2', '5: 8-10 for 2 Tools']);
+});
