@@ -702,4 +702,9 @@ export const schema: readonly string[] = [
   ALTER TABLE additions ADD COLUMN itemCode INTEGER;
   CREATE INDEX additionsByItem ON additions (userCode, itemCode) WHERE itemCode IS NOT NULL;
   `,
+  `
+  -- The key by which the client of its sender knows it until it hears that it has arrived.
+  ALTER TABLE messages ADD COLUMN tempKey TEXT;
+  ALTER TABLE noteComments ADD COLUMN tempKey TEXT;
+  `,
 ];

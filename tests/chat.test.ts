@@ -84,6 +84,29 @@ test('two members talk, and what could not be sent is sent again', async () => {
   expect([await bubble(ben, 'right', 'I am').count(), await ben.locator('.message-failed').count()]).toEqual([1, 0]);
 });
 
+test.each([
+  ['Chat', 'chatDataUser'],
+  ['Notes', 'itemNotesData'],
+])('a picture whose answer was lost stands there once, as sent: %s', async (tile, path) => {
+  const mia = await openBrowser(await Service.start());
+  await logIn(mia, 'mia@example.org');
+  await refuseHints(mia);
+  await mia.locator('#panelItems .x-list-item', { hasText: 'Camper van' }).click();
+  await mia.locator('#panelItem .itemIcon', { hasText: tile }).click();
+  if (tile === 'Notes') await mia.locator('#panelItemNotes .x-list-item').first().click();
+  const picture = mia.locator('.uploadButton input');
+  await picture.waitFor({ state: 'attached' });
+  await mia.route(`**/${path}*`, async (route) => {
+    const isSent = route.request().postDataBuffer()?.includes('image/png');
+    if (!isSent) return route.fallback();
+    await route.fetch();
+    return route.abort();
+  });
+  await picture.setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: PIXEL });
+  await mia.locator('.message-right .message-picture .check').waitFor();
+  expect([await mia.locator('.message-picture').count(), await mia.getByRole('alertdialog').count()]).toEqual([1, 0]);
+});
+
 test('older messages come when somebody scrolls up, and he stays where he reads', async () => {
   const mia = await openBrowser(await Service.start());
   await logIn(mia, 'mia@example.org');

@@ -13,6 +13,7 @@ export interface MessageRow {
   object: string | null;
   createTime: number;
   readRev: number | null;
+  tempKey: string | null;
 }
 
 export interface NewMessage {
@@ -23,6 +24,7 @@ export interface NewMessage {
   text?: string;
   object?: string | null;
   createTime?: number;
+  tempKey?: string;
 }
 
 /** Names a conversation: the same for both of two people. */
@@ -82,7 +84,7 @@ export function readMessages(db: Database, itemCode: number, userCode: number, o
   });
 }
 
-function toRow(db: Database, { itemCode, fromUserCode, toUserCode, text, object, createTime }: NewMessage) {
+function toRow(db: Database, { itemCode, fromUserCode, toUserCode, text, object, createTime, tempKey }: NewMessage) {
   const sql = 'SELECT name, picture FROM users WHERE userCode = ?';
   const { name, picture } = db.get<{ name: string; picture: string | null }>(sql, fromUserCode)!;
   return {
@@ -93,6 +95,7 @@ function toRow(db: Database, { itemCode, fromUserCode, toUserCode, text, object,
     text: text ?? '',
     object: object ?? null,
     createTime: createTime ?? seconds(),
+    tempKey: tempKey ?? null,
   };
 }
 

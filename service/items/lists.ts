@@ -235,6 +235,7 @@ export interface CommentRow {
   fromUserCode: number;
   text: string;
   chatObject: string | null;
+  tempKey: string | null;
   createTime: number;
 }
 

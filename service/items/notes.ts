@@ -63,14 +63,14 @@ export function addComment(
   db: Database,
   membership: Membership,
   noteCode: number,
-  { text, chatObject }: { text: string; chatObject: string | null },
+  { text, chatObject, tempKey = null }: { text: string; chatObject: string | null; tempKey?: string | null },
 ): number {
   const { item, member } = membership;
   const { itemCode } = item;
   const note = getNote(db, itemCode, noteCode);
   if (!note || !mayComment(db, membership, noteCode)) throw new Refused();
   return db.change((rev) => {
-    const comment = { noteCode, fromUserCode: member.userCode, text, chatObject, createTime: seconds() };
+    const comment = { noteCode, fromUserCode: member.userCode, text, chatObject, tempKey, createTime: seconds() };
     noteAdded(db, 'notesChat', member.userCode);
     const chatCode = db.insert('noteComments', comment);
     db.run('UPDATE notes SET commentsRev = ? WHERE noteCode = ?', rev, noteCode);

@@ -25,11 +25,12 @@ async function insert(call: UserCall): Promise<MessageAnswer> {
   const picture = await keepChatPicture(call);
   const text = picture ? '' : readTitle(params.text('message'), 512);
 
-  const tempKey = params.value('tempKey');
+  const tempKey = params.value('tempKey')?.slice(0, 40);
   const insertId = tempKey && `${channelOf(itemCode, user.userCode, otherCode)} ${tempKey}`;
   const chatCode = addOnce(db, user.userCode, insertId, () => {
     noteAdded(db, 'chat', user.userCode);
-    return postMessage(db, { itemCode, fromUserCode: user.userCode, toUserCode: otherCode, text, object: picture });
+    const message = { text, object: picture, tempKey };
+    return postMessage(db, { itemCode, fromUserCode: user.userCode, toUserCode: otherCode, ...message });
   });
   if (tempKey) {
     sync.tempKey = { messagesObjectKey: `${itemCode}||${otherCode}`, oldKey: tempKey, newKey: chatCode };

@@ -68,9 +68,10 @@ async function comment(call: UserCall): Promise<MessageAnswer> {
   if (!mayComment(db, membership, noteCode)) throw new Refused();
   const chatObject = await keepChatPicture(call);
   const text = chatObject ? '' : readTitle(params.text('message'), 512);
-  const insertId = params.value('insertId') ?? params.value('tempKey');
+  const tempKey = params.value('tempKey')?.slice(0, 40);
+  const insertId = params.value('insertId') ?? tempKey;
   const chatCode = addOnce(db, user.userCode, insertId && `note ${noteCode} ${insertId}`, () => {
-    return addComment(db, membership, noteCode, { text, chatObject });
+    return addComment(db, membership, noteCode, { text, chatObject, tempKey });
   });
   const stored = getOwnComment(db, user.userCode, chatCode)?.chatObject;
   return { success: true, chatCode, ...confirmChatPicture(call, chatObject, stored) };

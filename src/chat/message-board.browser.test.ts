@@ -275,11 +275,15 @@ async function askAnna() {
   type('Message', 'Are you there?');
   press('Send');
   await until(() => expect(onSendMessage).toHaveBeenCalled());
+  const temporaryKey = onSendMessage.mock.calls[0]?.[2];
   const arrive = (): void => {
     const chatCode = Number(content.getNewestMessageKey() ?? 0) + 1;
-    content.addMessages([{ chatCode, text: 'Are you there?', createTime: new Date() }]);
+    const createTime = new Date();
+    const before = { chatCode, fromUserCode: 3, text: 'Hello', createTime };
+    const message = { chatCode: chatCode + 1, text: 'Are you there?', createTime, tempKey: temporaryKey };
+    board.addNewMessages(content.addMessages([message, before]));
   };
-  return { board, content, temporaryKey: onSendMessage.mock.calls[0]?.[2], arrive };
+  return { board, content, temporaryKey, arrive };
 }
 
 test('nobody reads that his message could not be sent when only its answer was lost', async () => {
@@ -291,7 +295,8 @@ test('nobody reads that his message could not be sent when only its answer was l
   registerFake('TreeStore', { ...lookup('TreeStore'), rotate });
   board.afterSubmitMessage({ success: false, noAnswer: true }, temporaryKey);
   expect([client.messages, content.getUnsent()]).toEqual([[], []]);
-  expect(board.el.textContent?.split('Are you there?')).toHaveLength(2);
+  const texts = [...board.el.querySelectorAll('.message-text')].map(({ textContent }) => textContent);
+  expect(texts.slice(-2)).toEqual(['Hello', 'Are you there?']);
 });
 
 test('words whose answer was lost, but which have arrived, don’t go back into the field', async () => {

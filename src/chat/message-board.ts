@@ -289,6 +289,7 @@ export class ViewMessages extends Panel {
 
   /** Newer ones, oldest first. */
   addNewMessages(messages: readonly MessageData[]): void {
+    const hasArrived = this.sending.confirmArrived();
     const added = messages.filter(({ chatCode }) => !this.store.findRow(chatCode));
     const [first] = added;
     if (!first) return;
@@ -304,6 +305,8 @@ export class ViewMessages extends Panel {
     const isOwn = isMine(first);
     if (!isOwn && Number(App.config.userConfig?.inAppNotificationSound) === 1) playSound('inAppNotification.mp3');
     if (isOwn || range - position < NEAR_END) this.setScrollerToBottom(true);
+    // Others may have written before it.
+    if (hasArrived) this.keepOrder();
   }
 
   /** The order is that of the codes, as when the conversation is opened anew. */
@@ -467,7 +470,7 @@ export class ViewMessages extends Panel {
   }
 
   afterSubmitPicture(answer: SendingAnswer, temporaryKey: string): void {
-    this.sending.afterSubmitPicture(answer, temporaryKey);
+    this.sending.afterSubmitPicture(answer);
     this.sending.afterSubmitMessage(answer, temporaryKey);
   }
 

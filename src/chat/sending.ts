@@ -15,12 +15,10 @@ import { type ClientAnswer, isAnswered, isLogInRefused } from '../net/request.ts
 import type { BoardStore } from './board-store.ts';
 import { writeChatPicture } from './chat-picture.ts';
 import { joinWritten } from './composer.ts';
-import { type Board, type Conversation, findBoard, type SendingAnswer, type SendingConfig } from './conversation.ts';
+import { type Board, findBoard, type SendingAnswer, type SendingConfig } from './conversation.ts';
 
 /** Pictures that the service doesn't have yet, by the temporary keys of their messages. */
 const unsentPictures = new Map<string, ImageClass>();
-/** The newest message that was known when an unsent one was written, by the temporary key of that. */
-const writtenAfter = new Map<string, number>();
 
 /** What the user writes stands in the conversation at once. When it can't be sent, it stays and can be sent again. */
 export class Sending {
@@ -38,9 +36,7 @@ export class Sending {
   ) {}
 
   prepareMessage(written: string): void {
-    const known = findNewest(this.board.messagesObject);
     const message = this.addOwnMessage({ text: written });
-    writtenAfter.set(String(message.chatCode), known);
     this.board.viewConfig.onBeforeSendMessage?.(this.board, written, String(message.chatCode), message);
     this.submitMessage(written, String(message.chatCode));
   }
@@ -95,8 +91,8 @@ export class Sending {
   /** Also when the conversation was left: then the user hears of a failure wherever he is. */
   afterSubmitMessage(answer: SendingAnswer, temporaryKey: string): void {
     const { messagesObject, isDestroyed } = this.board;
-    const chatCode = answer.success ? answer.chatCode : this.findArrived(temporaryKey);
-    if (chatCode !== undefined) {
+    const { success, chatCode } = answer;
+    if (success && chatCode !== undefined) {
       this.confirm(temporaryKey, chatCode);
       if (!isDestroyed) playSound('_beep.wav');
       return;
@@ -110,27 +106,25 @@ export class Sending {
     else lookup('TreeStore').rotate(() => this.tellUnlessArrived(answer, temporaryKey));
   }
 
-  /** A message whose answer was lost has arrived all the same, or the tree knows now that it hasn't. */
+  /** A message whose answer was lost has come with the news, or the tree knows now that it hasn't arrived. */
   private tellUnlessArrived(answer: ClientAnswer, temporaryKey: string): void {
-    if (this.board.messagesObject.getMessage(temporaryKey)?.temporary !== FAILED) return;
-    const chatCode = this.findArrived(temporaryKey);
-    if (chatCode === undefined) this.tellFailure(answer, temporaryKey);
-    else this.confirm(temporaryKey, chatCode);
+    const { temporary } = this.board.messagesObject.getMessage(temporaryKey) ?? {};
+    if (temporary === FAILED) this.tellFailure(answer, temporaryKey);
   }
 
-  /** A message whose answer was lost may have come with the news. */
-  private findArrived(temporaryKey: string): ChatCode | undefined {
+  /** What was sent without an answer may have come with the news. Answers whether something has. */
+  confirmArrived(): boolean {
     const { messagesObject } = this.board;
-    const written = messagesObject.getMessage(temporaryKey)?.text?.trim();
-    const after = writtenAfter.get(temporaryKey);
-    if (!written || after === undefined) return undefined;
-    const isSame = ({ chatCode, fromUserCode, text: other }: MessageData): boolean =>
-      Number(chatCode) > after && sameCode(fromUserCode, App.config.myUserCode) && other?.trim() === written;
-    return messagesObject.getMessages().find(isSame)?.chatCode;
+    const gone = this.store.records.filter(({ data }) => data.temporary && !messagesObject.getMessage(data.chatCode));
+    for (const { data } of gone) {
+      const arrived = messagesObject.getMessages().find(({ tempKey }) => tempKey === data.chatCode);
+      if (arrived) this.confirm(data.chatCode, arrived.chatCode);
+    }
+    return gone.length > 0;
   }
 
   private confirm(temporaryKey: string, chatCode: ChatCode): void {
-    writtenAfter.delete(temporaryKey);
+    unsentPictures.delete(temporaryKey);
     this.board.messagesObject.confirmMessage(temporaryKey, chatCode);
     if (!this.board.isDestroyed) this.confirmRow(temporaryKey, chatCode);
   }
@@ -143,10 +137,9 @@ export class Sending {
     this.board.keepOrder();
   }
 
-  afterSubmitPicture(answer: SendingAnswer, temporaryKey: string): void {
+  afterSubmitPicture(answer: SendingAnswer): void {
     const { success, chatCode, fileName, scale } = answer;
     if (!success || chatCode === undefined) return;
-    unsentPictures.delete(temporaryKey);
     const message = this.board.messagesObject.getMessage(chatCode);
     if (message && fileName) message.object = writeChatPicture(fileName, false, scale);
   }
@@ -212,11 +205,6 @@ export class Sending {
   /** The words go back into the field, to be changed or sent later. */
   giveUp(temporaryKey: string): void {
     const { messagesObject, isDestroyed } = this.board;
-    const arrived = this.findArrived(temporaryKey);
-    if (arrived !== undefined) {
-      this.confirm(temporaryKey, arrived);
-      return;
-    }
     const written = messagesObject.getMessage(temporaryKey)?.text;
     this.remove(temporaryKey);
     if (!written) return;
@@ -227,7 +215,6 @@ export class Sending {
   private remove(temporaryKey: string): void {
     const row = this.findRow(temporaryKey);
     unsentPictures.delete(temporaryKey);
-    writtenAfter.delete(temporaryKey);
     this.board.messagesObject.removeMessage(temporaryKey);
     if (row) this.store.remove(row);
   }
@@ -253,10 +240,6 @@ export class Sending {
     if (picture) this.submitPicture(picture, temporaryKey);
     else this.submitMessage(message.text ?? '', temporaryKey);
   }
-}
-
-function findNewest(conversation: Conversation): number {
-  return Math.max(0, ...conversation.getMessages().map(({ chatCode }) => Number(chatCode) || 0));
 }
 
 let lastKey = 0;

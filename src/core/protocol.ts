@@ -1019,6 +1019,8 @@ export interface NoteComment {
   fromUserCode: WireCode;
   text: string;
   chatObject: string | null;
+  /** Its sender's client knows it by this key until it hears that it has arrived. */
+  tempKey?: string | null;
   createTime: ServerTime;
 }
 
@@ -1143,5 +1145,7 @@ export interface ChatMessage {
   messageRead: Flag;
   /** A card as JSON, or a picture. */
   object: string | null;
+  /** Its sender's client knows it by this key until it hears that it has arrived. */
+  tempKey?: string | null;
   createTime: ServerTime;
 }

@@ -23,6 +23,8 @@ export interface MessageData {
   displayTime?: string | Date;
   /** The temporary code while the message is on its way; `FAILED` when it didn't arrive. */
   temporary?: string;
+  /** The temporary code that it had before it arrived. */
+  tempKey?: string | null;
 }
 
 /** One message of a conversation. */
@@ -38,6 +40,7 @@ export class Message implements MessageData {
   createTime?: string | Date;
   displayTime?: string | Date;
   temporary?: string;
+  tempKey?: string | null;
 
   constructor(data: MessageData) {
     this.chatCode = data.chatCode;

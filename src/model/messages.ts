@@ -86,7 +86,11 @@ export class Messages {
       .reverse();
     if (added.length === 0) return added;
     this.temporary = false;
-    for (const message of added) this.insert(message);
+    for (const message of added) {
+      // It was sent from here, and its answer was lost.
+      if (message.tempKey && message.isMyMessage()) this.removeMessage(message.tempKey);
+      this.insert(message);
+    }
     if (!silent) this.fire('AppStoreMessagesChanged', older ? [...added].reverse() : added, older);
     if (older) return added;
     const received = added.filter((message) => !message.isMyMessage()).length;
@@ -143,7 +147,7 @@ export class Messages {
     this.fire('AppStoreMessagesChanged', [], true);
   }
 
-  /** Takes a message back that never arrived. */
+  /** Takes a message back that never arrived, or has come with the news. */
   removeMessage(temporaryKey: string): void {
     const message = this.getMessage(temporaryKey);
     if (!message) return;

@@ -15,6 +15,8 @@ const commentFields = {
   text: textField(),
   /** A picture. */
   object: textField(),
+  /** The temporary code that it had before it arrived. */
+  tempKey: textField(),
   createTime: dateField(readServerTime),
 };
 
@@ -128,9 +130,11 @@ export class NoteDetailsModel extends DataRecord<NoteData> {
 
   // ------------------------------------------------------------------------------------- what isn't sent yet
 
-  /** On their way or failed. */
+  /** On their way or failed. What was sent without an answer may have come with the news. */
   getUnsent(): Message[] {
-    return this.data.unsent ?? [];
+    const { unsent = [], chats = [] } = this.data;
+    const own = chats.filter(({ fromUserCode }) => sameCode(fromUserCode, App.config.myUserCode));
+    return unsent.filter(({ chatCode }) => !own.some(({ tempKey }) => tempKey === chatCode));
   }
 
   /** Only until they are sent: a comment comes with the next synchronisation. */
@@ -164,7 +168,6 @@ export function getNoteSorter(sticky: unknown, createTime: Date | undefined, com
 }
 
 export function toCommentData(comment: NoteComment): NoteChatDetailsModel['data'] {
-  const { itemNoteChatCode, chatObject, fromUserCode, text, createTime } = comment;
-  return new NoteChatDetailsModel({ chatCode: itemNoteChatCode, object: chatObject, fromUserCode, text, createTime })
-    .data;
+  const { itemNoteChatCode: chatCode, chatObject: object, ...data } = comment;
+  return new NoteChatDetailsModel({ ...data, chatCode, object }).data;
 }
