@@ -75,7 +75,7 @@ function drawText({ text: typed, compressText, fromUserName }: UserChatModel['da
 /** On its way, sent, read, or failed: then a tap offers to send it again. */
 function drawStatus({ temporary, messageRead }: UserChatModel['data']): Markup {
   if (temporary === 'error') {
-    return markup`<button type="button" class="ux-list-button message-failed" name="failed" aria-label="${text('chat.message.send.failed.title')}"><span class="message_process error"></span></button>`;
+    return markup`<button type="button" class="ux-list-button message-failed" name="failed" aria-label="${text('chat.message.send.failed.sendAgain')}"><span class="message_process error"></span></button>`;
   }
   if (temporary) return markup`<span class="message_process processing"></span>`;
   return markup`<span class="message_process ${Number(messageRead ?? 0) === 0 ? 'check' : 'doublecheck'}"></span>`;

@@ -11,6 +11,7 @@ import { Messages } from '../model/messages.ts';
 import { MessagesList } from '../model/messages-list.ts';
 import { User } from '../model/user.ts';
 import { tellRemoved } from '../net/removed-items.ts';
+import type { ClientAnswer } from '../net/request.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { client, press, showScreen, type } from '../toolkit/testing/screen.ts';
 import { ViewMessages } from './message-board.ts';
@@ -24,7 +25,7 @@ function createChat(badges = 0, count = 3000, minutesApart = 60): Messages {
     ...lookup('TreeStore'),
     messagesList: new MessagesList(),
     fireEventInternal: () => {},
-    rotate: (callback) => callback?.(),
+    rotate: (callback) => callback?.({ success: true }),
     getItem: () => new Item({ itemCode: 10, name: 'Van' }),
   });
   const messages = Array.from({ length: count }, (_, index) => ({
@@ -288,15 +289,43 @@ async function askAnna() {
 
 test('nobody reads that his message could not be sent when only its answer was lost', async () => {
   const { board, content, temporaryKey, arrive } = await askAnna();
-  const rotate = (callback?: () => void): void => {
+  const rotate = (callback?: (news: ClientAnswer) => void): void => {
     arrive();
-    callback?.();
+    callback?.({ success: true });
   };
   registerFake('TreeStore', { ...lookup('TreeStore'), rotate });
   board.afterSubmitMessage({ success: false, noAnswer: true }, temporaryKey);
   expect([client.messages, content.getUnsent()]).toEqual([[], []]);
   const texts = [...board.el.querySelectorAll('.message-text')].map(({ textContent }) => textContent);
   expect(texts.slice(-2)).toEqual(['Hello', 'Are you there?']);
+});
+
+test('whoever logs out before it is known whether his message has arrived leaves nobody his words', async () => {
+  const { board, temporaryKey } = await askAnna();
+  const rotate = (callback?: (news: ClientAnswer) => void): void => {
+    App.config.appStatus = 0;
+    callback?.({ success: false, noAnswer: true });
+  };
+  registerFake('TreeStore', { ...lookup('TreeStore'), rotate });
+  board.afterSubmitMessage({ success: false, noAnswer: true }, temporaryKey);
+  expect(client.messages).toEqual([]);
+});
+
+test('what may have arrived stays in the chat until somebody can tell, and only then becomes words to be changed', async () => {
+  const { board, content, temporaryKey } = await askAnna();
+  const showMessages = vi.spyOn(lookup('controllerInstructions'), 'showMessages');
+  const news = { success: false };
+  registerFake('TreeStore', { ...lookup('TreeStore'), rotate: (callback) => callback?.(news) });
+  const cancel = (): unknown[] => {
+    board.afterSubmitMessage({ success: false, noAnswer: true }, temporaryKey);
+    const { buttonConfig } = showMessages.mock.lastCall![0].messages as InstructionMessage;
+    [buttonConfig].flat().at(-1)?.callback?.(board);
+    return [board.el.querySelector('textarea')?.value, content.getUnsent().length];
+  };
+  expect(cancel()).toEqual(['', 1]);
+  expect(client.messages).toEqual([{ title: 'No answer', text: expect.stringContaining('we can’t tell') }]);
+  news.success = true;
+  expect(cancel()).toEqual(['Are you there?', 0]);
 });
 
 test('words whose answer was lost, but which have arrived, don’t go back into the field', async () => {

@@ -10,7 +10,7 @@ import { playSound } from '../core/sound.ts';
 import { text } from '../core/texts.ts';
 import type { ImageClass } from '../model/image.ts';
 import type { UserChatModel } from '../model/list-records.ts';
-import { type ChatCode, FAILED, type MessageData } from '../model/message.ts';
+import { type ChatCode, FAILED, type Message, type MessageData } from '../model/message.ts';
 import { type ClientAnswer, isAnswered, isLogInRefused } from '../net/request.ts';
 import type { BoardStore } from './board-store.ts';
 import { writeChatPicture } from './chat-picture.ts';
@@ -72,6 +72,7 @@ export class Sending {
       displayTime: createTime,
       fromUserCode: App.config.myUserCode,
       fromUserName: text('me'),
+      mayHaveArrived: App.config.hasConnection,
     };
     this.board.messagesObject.addMessages([message], true);
     this.board.addNewMessages([message]);
@@ -99,17 +100,22 @@ export class Sending {
     }
     messagesObject.failMessage(temporaryKey);
     this.findRow(temporaryKey)?.set('temporary', FAILED);
-    // With a log-out the user gets his words back, and whoever logs in next must not see them.
-    const isHere = messagesObject.getMessage(temporaryKey)?.isMyMessage() && App.config.appStatus === 2;
-    if (!isHere || isLogInRefused(answer)) return;
-    if (isAnswered(answer) || !App.config.hasConnection) this.tellFailure(answer, temporaryKey);
-    else lookup('TreeStore').rotate(() => this.tellUnlessArrived(answer, temporaryKey));
+    const message = messagesObject.getMessage(temporaryKey);
+    if (!message || !isAuthorHere(message) || isLogInRefused(answer)) return;
+    if (isAnswered(answer)) message.mayHaveArrived = false;
+    this.findOut(message, (failed) => this.tellFailure(answer, failed));
   }
 
-  /** A message whose answer was lost has come with the news, or the tree knows now that it hasn't arrived. */
-  private tellUnlessArrived(answer: ClientAnswer, temporaryKey: string): void {
-    const { temporary } = this.board.messagesObject.getMessage(temporaryKey) ?? {};
-    if (temporary === FAILED) this.tellFailure(answer, temporaryKey);
+  /** A message whose answer was lost has come with the news, or hasn't arrived. Without any news, nobody can tell. */
+  private findOut({ chatCode, mayHaveArrived }: Message, onFailed: (message: Message) => void): void {
+    const report = (isKnown: boolean): void => {
+      const message = this.board.messagesObject.getMessage(chatCode);
+      if (message?.temporary !== FAILED || !isAuthorHere(message)) return;
+      if (isKnown) message.mayHaveArrived = false;
+      onFailed(message);
+    };
+    if (mayHaveArrived && App.config.hasConnection) lookup('TreeStore').rotate(({ success }) => report(success));
+    else report(false);
   }
 
   /** What was sent without an answer may have come with the news. Answers whether something has. */
@@ -150,27 +156,34 @@ export class Sending {
 
   // ------------------------------------------------------------------------------------------------ a second try
 
-  private tellFailure(answer: ClientAnswer, temporaryKey: string): void {
+  private tellFailure(answer: ClientAnswer, message: Message): void {
     const { board } = this;
+    const temporaryKey = String(message.chatCode);
     const reason = this.findReason(answer);
     const isRemoved = isAnswered(answer) && this.isItemRemoved();
     // What the service has explained has been read, and a second try wouldn't help.
     const isFinal = reason !== undefined || isPreviewAccount() || Boolean(answer.serverMessages?.length);
     // Elsewhere he reads whom he wrote to, and what. The screens of an item go with it.
     const isAway = board.isLeft || isRemoved;
-    const written = isAway && board.messagesObject.getMessage(temporaryKey)?.text;
+    const written = isAway && message.text;
     if (isFinal) this.giveUp(temporaryKey);
     if (isFinal && !reason) return;
-    const failure = reason ?? explainFailure(answer, text('chat.message.send.failed.title'));
+    const failure = reason ?? explainFailure(answer, message.getFailure());
     const isNotSaved = board.viewConfig.explainFailure?.() !== undefined;
-    const title = text(isNotSaved ? 'general.missing.connection.title' : 'general.server.error.title');
+    const failed = message.mayHaveArrived ? 'unanswered.title' : 'general.server.error.title';
+    const title = text(isNotSaved ? 'general.missing.connection.title' : failed);
     const name = isRemoved ? text('item.removed.alertTitle') : board.messagesObject.getName();
     const buttons: MessageButton[] = [
       {
         text: text('chat.message.send.failed.sendAgain'),
         callback: () => findBoard(board).sendAgain(temporaryKey),
       },
-      { text: text('cancel'), callback: () => findBoard(board).giveUp(temporaryKey) },
+      {
+        text: text('cancel'),
+        // What others may have read stays where it is: changed in the field, it would be a second message.
+        callback: () =>
+          this.findOut(message, ({ mayHaveArrived }) => mayHaveArrived || findBoard(board).giveUp(temporaryKey)),
+      },
     ];
     dispatch({
       controller: 'controllerInstructions',
@@ -221,7 +234,7 @@ export class Sending {
 
   offerToSendAgain(temporaryKey: string): void {
     const config = {
-      title: text('chat.message.send.failed.title'),
+      title: this.board.messagesObject.getMessage(temporaryKey)?.getFailure(),
       cancel: true,
       elements: [
         { text: text('chat.message.send.failed.sendAgain'), handler: () => this.sendAgain(temporaryKey) },
@@ -235,11 +248,17 @@ export class Sending {
     const message = this.board.messagesObject.getMessage(temporaryKey);
     if (message?.temporary !== FAILED) return;
     message.temporary = temporaryKey;
+    message.mayHaveArrived ||= App.config.hasConnection;
     this.findRow(temporaryKey)?.set('temporary', temporaryKey);
     const picture = unsentPictures.get(temporaryKey);
     if (picture) this.submitPicture(picture, temporaryKey);
     else this.submitMessage(message.text ?? '', temporaryKey);
   }
+}
+
+/** With a log-out the user gets his words back, and whoever logs in next must not see them. */
+function isAuthorHere(message: Message): boolean {
+  return message.isMyMessage() && App.config.appStatus === 2;
 }
 
 let lastKey = 0;

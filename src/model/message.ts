@@ -25,6 +25,8 @@ export interface MessageData {
   temporary?: string;
   /** The temporary code that it had before it arrived. */
   tempKey?: string | null;
+  /** Of an unsent one: it has gone out, and nobody has said what has become of it. */
+  mayHaveArrived?: boolean;
 }
 
 /** One message of a conversation. */
@@ -41,6 +43,7 @@ export class Message implements MessageData {
   displayTime?: string | Date;
   temporary?: string;
   tempKey?: string | null;
+  mayHaveArrived?: boolean;
 
   constructor(data: MessageData) {
     this.chatCode = data.chatCode;
@@ -65,9 +68,14 @@ export class Message implements MessageData {
     return Number(this.messageRead ?? 0) !== 0;
   }
 
+  /** What its user is told once it has failed. */
+  getFailure(): string {
+    return text(this.mayHaveArrived ? 'item.tracking.record.stop.unanswered.text' : 'chat.message.send.failed.title');
+  }
+
   /** For a list of conversations. Nobody has got what couldn't be sent. */
   summarize(): Pick<MessageData, 'text' | 'object'> {
-    return this.temporary === FAILED ? { text: text('chat.message.send.failed.title') } : this;
+    return this.temporary === FAILED ? { text: this.getFailure() } : this;
   }
 
   setRead(read: boolean): void {

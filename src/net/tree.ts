@@ -263,7 +263,7 @@ export class TreeStore extends Observable<TreeEvents> {
    * The next time is planned before asking: an answer that never comes must not be the end of it. A callback stands for
    * somebody who waits, also during a pause.
    */
-  rotate(callbackFunction?: () => void): void {
+  rotate(callbackFunction?: (answer: ClientAnswer) => void): void {
     this.startFrequentSynchronize();
     const backgroundRequest = callbackFunction === undefined;
     this.synchronize({ url: 'treeData', params: { renewSessionId: true }, backgroundRequest, callbackFunction });
