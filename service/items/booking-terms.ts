@@ -147,16 +147,23 @@ export function priceAtEnd(booking: BookingRow, { isBookingAutoClose }: ItemSett
 /** Closes what was over at a time, in items where that happens by itself. */
 export function closeFinishedBookings(db: Database, until: number): void {
   const over = db.all<BookingRow>('SELECT * FROM bookings WHERE closesAt <= ? ORDER BY closesAt', until);
-  for (const { shareCode, itemCode, userCode, closesAt, costsPer } of over) {
+  for (const ended of over) {
+    const { shareCode, itemCode, userCode, closesAt, costsPer } = ended;
     db.change((rev) => {
       // Only what costs something is worth a message.
-      const changes = costsPer > 0 ? watchSums(db, itemCode) : undefined;
+      const changes = costsPer > 0 || isPaidByTime(db, itemCode) ? watchSums(db, itemCode, ended) : undefined;
       db.run('UPDATE bookings SET closeTime = closesAt, closesAt = NULL WHERE shareCode = ?', shareCode);
       noteChange(db, itemCode, rev, 'shares');
       const booking = db.get<BookingRow>('SELECT * FROM bookings WHERE shareCode = ?', shareCode)!;
       if (!changes) return;
       const { balance, hours } = changes();
+      if (costsPer === 0 && Object.keys(balance).length === 0) return;
       postEvent(db, itemCode, userCode, bookingCard({ status: FINISHED, balance }, hours, booking), closesAt!);
     });
   }
+}
+
+/** Whether the members share an expense by what they have booked. */
+function isPaidByTime(db: Database, itemCode: number): boolean {
+  return db.get('SELECT 1 FROM costs WHERE itemCode = ? AND bookings = 1 LIMIT 1', itemCode) !== undefined;
 }

@@ -214,7 +214,7 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
   const end = settings.isBooking24h ? startOfLocalDay(now, booking.timezone, 1) : now;
   const closing = { closeTime: seconds(), closesAt: null, modifyTime: seconds() };
   const used = { toDate: Math.min(time.toDate, end), costsPer: priceAtEnd(booking, settings), ...closing };
-  return reportBooking(db, membership, FINISHED, undefined, () => {
+  const write = () => {
     if (!booking.interval) {
       writeBooking(db, { ...booking, ...used });
       return shareCode;
@@ -223,7 +223,8 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
     const { shareCode: _, ...single } = { ...booking, ...used };
     const own = { fromDate: time.fromDate, interval: 0, interval_end: null, seriesCode: null, createTime: seconds() };
     return db.insert('bookings', { ...single, ...own });
-  });
+  };
+  return reportBooking(db, membership, FINISHED, undefined, write, time.toDate <= now ? booking : undefined);
 }
 
 /** Bookings begin and end with a minute. */
@@ -270,16 +271,20 @@ function readSharing(db: Database, { item, settings, member }: Membership, form:
   };
 }
 
-/** Makes a change and lets the members hear of it. `write` answers the booking's code, or the booking when it's gone. */
+/**
+ * Makes a change and lets the members hear of it. `write` answers the booking's code, or the booking when it's gone.
+ * `over` is one that is ended after its time.
+ */
 export function reportBooking(
   db: Database,
   { item: { itemCode }, member }: Membership,
   status: CardStatus,
   former: BookingRow | undefined,
   write: () => number | BookingRow,
+  over?: BookingRow,
 ): number {
   return db.change((rev) => {
-    const changes = watchSums(db, itemCode);
+    const changes = watchSums(db, itemCode, over);
     const written = write();
     noteChange(db, itemCode, rev, 'shares');
     const sql = 'SELECT * FROM bookings WHERE shareCode = ?';

@@ -47,6 +47,46 @@ test('expenses that fall due together are news one by one, each with the balance
   expect(readBalances(running, itemCode, ann)).toEqual([5, 3, 18]);
 });
 
+test.each<[string, object, number[][]]>([
+  [
+    'closes by itself',
+    {},
+    [
+      [4, -4, 0],
+      [2, -2, 0],
+      [12, 60, -72],
+    ],
+  ],
+  [
+    'is ended by hand an hour late',
+    { isBookingAutoClose: 0 },
+    [
+      [4, -4, 0],
+      [2, -2, 0],
+      [12, 60, -72],
+    ],
+  ],
+  ['is free', { valuePricePerHour: 0 }, [[0, 60, -60]]],
+])('the card of a use that %s tells what becomes of an expense by booked time, too', async (_, settings, expected) => {
+  const running = await startService();
+  const people = await Promise.all(['Ann', 'Ben', 'Clara'].map((name) => TestUser.signUp(running, name)));
+  const [ann, ben, clara] = people as [TestUser, TestUser, TestUser];
+  const itemCode = await shareItem(ann, [ben, clara], settings);
+  const use = async (user: TestUser, from: number, to: number) => {
+    const period = { fromDate: hoursFromNow(from), toDate: hoursFromNow(to) };
+    const { firstId } = await user.ask('calendarData', booking('insert', itemCode, period));
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${hoursFromNow(to + 1)}Z`) });
+    await user.ask('calendarData', booking('endBooking', itemCode, { shareCode: firstId }));
+  };
+  await use(ben, 1, 3);
+  await ann.ask('itemCostsData', cost('insert', itemCode, { bookings: 1 }));
+  await use(ben, 5, 6);
+  await use(clara, 8, 14);
+  const sql = `SELECT object FROM messages WHERE object LIKE '{"type":"ib","v":1,"s":2,%' ORDER BY chatCode`;
+  const cards = running.app.service.db.all<{ object: string }>(sql).map(({ object }) => JSON.parse(object).bc);
+  expect(cards.map((changes) => people.map(({ userCode }) => changes[userCode]?.d ?? 0))).toEqual(expected);
+});
+
 test('an expense that is due at midnight is news of its day, also on a device whose clock is a little slow', async () => {
   const running = await startService();
   const ann = await TestUser.signUp(running, 'Ann');

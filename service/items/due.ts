@@ -12,8 +12,9 @@ export function catchUp(db: Database, run: (step: () => void) => void): void {
     const until = time;
     // Later times of a series aren't in these balances.
     asOf(until * 1000, () => {
-      run(() => executeDueCosts(db, until));
+      // Bookings come first: from this moment on, the balances go by their hours.
       run(() => closeFinishedBookings(db, until));
+      run(() => executeDueCosts(db, until));
     });
   }
 }

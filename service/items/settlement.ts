@@ -24,7 +24,8 @@ export class Settlement {
   private hours?: BookedHours;
   private distances?: LoggedMovement;
 
-  constructor(db: Database, itemCode: number) {
+  /** `withoutCode`: a booking that is left out. */
+  constructor(db: Database, itemCode: number, withoutCode?: number) {
     const members = db.all<MemberRow>('SELECT * FROM members WHERE itemCode = ? AND removed = 0', itemCode);
     this.users = members.map(
       ({ userCode, ...flags }) =>
@@ -32,7 +33,7 @@ export class Settlement {
     );
     this.costs = { store: new ItemStoreCost({ itemObject: this }) };
     this.movements.updateData(readMovements(db, itemCode));
-    this.shares.updateData(readBookings(db, itemCode));
+    this.shares.updateData(readBookings(db, itemCode, withoutCode));
     this.costs.store.updateData(readCosts(db, itemCode));
   }
 
@@ -110,10 +111,10 @@ function readMovements(db: Database, itemCode: number): object[] {
   return rows;
 }
 
-function readBookings(db: Database, itemCode: number): object[] {
+function readBookings(db: Database, itemCode: number, withoutCode = 0): object[] {
   const sql = `SELECT bookingType, userCode, fromDate, toDate, interval, interval_end, timezone, split, splitReceiver,
-    costsPer, closeTime, createTime FROM bookings WHERE itemCode = ? ORDER BY shareCode`;
-  const rows = db.all<ModelRow & Pick<BookingRow, 'fromDate' | 'toDate' | 'interval_end'>>(sql, itemCode);
+    costsPer, closeTime, createTime FROM bookings WHERE itemCode = ? AND shareCode <> ? ORDER BY shareCode`;
+  const rows = db.all<ModelRow & Pick<BookingRow, 'fromDate' | 'toDate' | 'interval_end'>>(sql, itemCode, withoutCode);
   readCodes(rows, 'split', 'splitReceiver');
   for (const row of rows) {
     // Clients get them to the minute.
@@ -162,11 +163,15 @@ export interface SumChanges {
 
 /**
  * Compares the members' sums before and after a change: call it before, and what it answers afterwards. The sums after
- * one change are those before the next.
+ * one change are those before the next. `over` is a booking that is ended now that its time is over: its hours count
+ * already, but the members hear of them only now, unless it was entered or changed that late.
  */
-export function watchSums(db: Database, itemCode: number): () => SumChanges {
+export function watchSums(db: Database, itemCode: number, over?: BookingRow): () => SumChanges {
   const known = db.results.get(itemCode) as KnownSums | undefined;
-  const before = known && known.until > now() ? known.sums : sumsOf(new Settlement(db, itemCode));
+  const untold = over && over.toDate > over.modifyTime ? over.shareCode : undefined;
+  // What holds up to this very moment is without its hours.
+  const isKnown = known && (untold ? known.until === now() : known.until > now());
+  const before = isKnown ? known.sums : sumsOf(new Settlement(db, itemCode, untold));
   return () => {
     const settlement = new Settlement(db, itemCode);
     const after = sumsOf(settlement);
@@ -204,9 +209,9 @@ function toSums<Member>(members: Record<string, Member>, sumOf: (member: Member)
 function compareSums(before: Sums, after: Sums): SumChange {
   const changes: SumChange = {};
   for (const userCode of new Set([...before.keys(), ...after.keys()])) {
-    const total = round(after.get(userCode) ?? 0);
+    const total = after.get(userCode) ?? 0;
     const change = round(total - (before.get(userCode) ?? 0));
-    if (change !== 0) changes[userCode] = { total, change };
+    if (change !== 0) changes[userCode] = { total: round(total), change };
   }
   return changes;
 }
