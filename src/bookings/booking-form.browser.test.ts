@@ -192,6 +192,19 @@ describe('while the form is open', () => {
     expect(form.hasUnsavedValues()).toBe(false);
   });
 
+  test.each([
+    ['nobody else', [ME], '0.00'],
+    ['somebody else, too', [ME, 2], '13.00'],
+  ])('whoever gets the money of his own booking, and %s, reads what he pays', (_, splitReceiver, total) => {
+    open([{}], { shareCode: 3, costsPer: 1, splitReceiver });
+    expect(readPrice()[1]).toBe(`Price: 1.00 per hour, ${total} in total`);
+  });
+
+  test('whoever shares a booking whose price its user gets reads all of it', () => {
+    open([{}], { shareCode: 3, costsPer: 1, userCode: 2, split: [ME, 2], splitReceiver: [2] });
+    expect(readPrice()[1]).toBe('Price: 1.00 per hour, 26.00 in total');
+  });
+
   test('a series without an end says what its times to come cost by now, also when they are a booking of their own', () => {
     open([{}], { shareCode: 3, costsPer: 1, interval: 12 });
     const { fromDate, toDate } = form.viewConfig.compareShare!.data;

@@ -20,6 +20,7 @@ import { readAnew, ShownZone } from '../core/time-zones.ts';
 import { sendEventTracking } from '../core/usage.ts';
 import { BLOCKED, type BookingData, type ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
+import { getPriceOfBooking } from '../model/item-prices.ts';
 import { tellRemoved } from '../net/removed-items.ts';
 import { type ClientAnswer, isAnswered } from '../net/request.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
@@ -274,7 +275,10 @@ export class FormShare extends RecordForm {
       disabled: this.isReadOnly,
       split: this.booking.data.split ?? [],
       isAhead: this.isNew,
-      onChange: (split) => this.change({ split }),
+      onChange: (split) => {
+        this.change({ split });
+        this.fields.setInstructions(this.describePrice());
+      },
       preview: (split) => {
         const previews = split.length > 0 ? this.bookings.map((booking) => booking.copy({ split })) : [];
         return (userCode) => previews.reduce((sum, booking) => sum + booking.getBalanceChange(userCode), 0);
@@ -336,10 +340,19 @@ export class FormShare extends RecordForm {
     if (costsPer && (this.isNew || !this.booking.hasStayedFree())) {
       const unit = text(`item.form.price.interval.${isBooking24h ? 1 : 0}.label`);
       const price = costsPer * (isBooking24h ? 24 : 1);
-      const values = [writeAmount(price), unit, writeAmount(sumHours(bookings) * costsPer)];
+      const values = [writeAmount(price), unit, writeAmount(this.sumPrices())];
       lines.push(text('item.booking.form.costsPer.3_1.info', values));
     }
     return markup`${lines.map((line) => markup`<div>${line}</div>`)}`;
+  }
+
+  /** Whoever gets the money of his own booking reads what is left to pay for him, as when he ends it. */
+  private sumPrices(): number {
+    const { userCode, costsPer, splitReceiver } = this.booking.data;
+    const isPaid = splitReceiver?.some((code) => sameCode(code, userCode));
+    if (!isPaid || !sameCode(userCode, App.config.myUserCode)) return sumHours(this.bookings) * costsPer;
+    const item = this.getItem();
+    return this.bookings.reduce((sum, booking) => sum + getPriceOfBooking(item, booking, userCode).price, 0);
   }
 
   /** What is booked by whole days takes longer than what is booked by the hour beside it. */
