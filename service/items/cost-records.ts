@@ -59,7 +59,10 @@ export function reportNewCosts(db: Database, itemCode: number, write: () => numb
   });
 }
 
-/** What the members have driven and booked in the period that a cost belongs to, when it is shared by that. */
+/**
+ * What the members have driven and booked in the period that a cost belongs to, when it is shared by that. As long as
+ * there is nothing, it's shared equally.
+ */
 function usageOf(settlement: Settlement, cost: CostRow): SplitUsage | undefined {
   if (cost.costType !== GROUP_EXPENSE || !(cost.movements || cost.bookings)) return undefined;
   const date = new Date(cost.valuta * 1000);
@@ -73,5 +76,5 @@ function usageOf(settlement: Settlement, cost: CostRow): SplitUsage | undefined 
     usage.distance += tm;
     usage.hours += tb;
   }
-  return usage;
+  return usage.distance + usage.hours > 0 ? usage : undefined;
 }

@@ -101,6 +101,14 @@ test.each<[string, object, object, { archived?: true; told?: true }]>([
   expect(db.all('SELECT 1 FROM costs WHERE userCode = ? AND costType < 99', ann.userCode)).toHaveLength(2);
 });
 
+test('as long as nobody has booked, the card of an expense by booked time tells no other shares than equal ones', async () => {
+  const { db, ben, enter } = await gather();
+  await enter({ bookings: 1 });
+  const { object } = db.get<{ object: string }>('SELECT object FROM messages ORDER BY chatCode DESC')!;
+  const { dc, bc } = JSON.parse(object);
+  expect([dc, bc[ben.userCode].d]).toEqual([undefined, -45]);
+});
+
 test('a recurring expense comes about once on a day, however often its form is sent', async () => {
   const { db, enter } = await gather();
   const read = () => [
