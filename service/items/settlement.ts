@@ -10,6 +10,7 @@ import { type CostsPerPerson, listAllCosts, sumCostsPerPerson } from '../../src/
 import { ItemUser } from '../../src/model/item-user.ts';
 import type { LoggedMovement } from '../../src/model/logged-movement.ts';
 import { ItemStoreMovement } from '../../src/model/movement-store.ts';
+import { dropRests } from '../../src/model/pay-off.ts';
 import type { Database } from '../database.ts';
 import { followBalances, type Sums } from './cost-balances.ts';
 import type { MemberRow } from './item.ts';
@@ -90,7 +91,7 @@ export class Settlement {
   /** How costs that have just come have changed the balances, one after the other. */
   followCosts(costCodes: readonly number[]): SumChange[] {
     const balances = this.followBalances(costCodes);
-    return costCodes.map((_, index) => compareSums(balances[index]!, balances[index + 1]!));
+    return costCodes.map((_, index) => compareBalances(balances[index]!, balances[index + 1]!));
   }
 
   private followBalances(costCodes: readonly number[]): Sums[] {
@@ -178,7 +179,7 @@ export function watchSums(db: Database, itemCode: number, over?: BookingRow): ()
     db.results.set(itemCode, { sums: after, until: settlement.nextChange } satisfies KnownSums);
     return {
       settlement,
-      balance: compareSums(before.balance, after.balance),
+      balance: compareBalances(before.balance, after.balance),
       hours: compareSums(before.hours, after.hours),
       distance: compareSums(before.distance, after.distance),
     };
@@ -206,12 +207,16 @@ function toSums<Member>(members: Record<string, Member>, sumOf: (member: Member)
   return new Map(Object.entries(members).map(([userCode, member]) => [userCode, sumOf(member)]));
 }
 
-function compareSums(before: Sums, after: Sums): SumChange {
+function compareBalances(before: Sums, after: Sums): SumChange {
+  return compareSums(before, after, dropRests([...after].map(([userCode, balance]) => ({ userCode, balance }))));
+}
+
+function compareSums(before: Sums, after: Sums, shown: ReadonlyMap<Code, number> = after): SumChange {
   const changes: SumChange = {};
   for (const userCode of new Set([...before.keys(), ...after.keys()])) {
-    const total = after.get(userCode) ?? 0;
-    const change = round(total - (before.get(userCode) ?? 0));
-    if (change !== 0) changes[userCode] = { total: round(total), change };
+    const total = round(shown.get(userCode) ?? 0);
+    const change = round((after.get(userCode) ?? 0) - (before.get(userCode) ?? 0));
+    if (change !== 0) changes[userCode] = { total, change };
   }
   return changes;
 }

@@ -4,7 +4,7 @@ import { type Markup, type MarkupValue, markup } from '../base/markup.ts';
 import { AppCodes } from '../core/codes.ts';
 import { getFormattedSplit } from '../core/numbers.ts';
 import { text } from '../core/texts.ts';
-import { ignoreRest, isDebt } from './balance-change.ts';
+import { isDebt } from './balance-change.ts';
 import { InlineInfo } from './inline-info.ts';
 
 /** How somebody stands with the others. */
@@ -35,7 +35,7 @@ export function drawBalanceBox(values: BalanceBoxValues): Markup {
   return markup`${picture && markup`<img src="${picture}" alt="">`}<dl>
     <dt>${text('item.costs.yourBalance')}</dt>
     <dd class="totalBalance fontColorBalance${isNegative ? 'Negativ' : 'Positiv'}"><span>${getFormattedSplit(
-      Math.abs(ignoreRest(balance)),
+      Math.abs(balance),
       { precision: 2, afterText },
     )}</span><span class="valueArrow ${arrow}" role="img" aria-label="${isNegative ? '−' : '+'}"></span></dd>
     <dt>${text(share)}</dt>

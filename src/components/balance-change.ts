@@ -2,12 +2,7 @@ import '../toolkit/glyphs.css';
 import './balance-change.css';
 import { type Markup, markup } from '../base/markup.ts';
 import { writeAmount } from '../core/numbers.ts';
-
-/** Half a cent; costs are split to the millionth. */
-const MOST_LEFT = 0.005001;
-
-/** What stays of a cent when costs are split and settled is nobody's debt: it could be paid back and forth for ever. */
-export const ignoreRest = (balance: number): number => (Math.abs(balance) < MOST_LEFT ? 0 : balance);
+import { ignoreRest } from '../model/pay-off.ts';
 
 export const isDebt = (balance: number): boolean => ignoreRest(balance) < 0;
 

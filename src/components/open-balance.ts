@@ -1,7 +1,7 @@
 import type { Code } from '../base/code.ts';
 import { writeAmount } from '../core/numbers.ts';
 import type { Item } from '../model/item.ts';
-import { ignoreRest, isDebt } from './balance-change.ts';
+import { isDebt } from './balance-change.ts';
 
 export interface OpenBalance {
   isDebt: boolean;
@@ -13,7 +13,7 @@ export interface OpenBalance {
 export function findOpenBalance(item: Item, userCode?: Code): OpenBalance | undefined {
   if (!item.hasBalances()) return undefined;
   const { users } = item.getCostsPerPersonAsObject().getNewest();
-  const balance = ignoreRest(users[userCode as Code]?.balance ?? 0);
+  const balance = users[userCode as Code]?.openBalance ?? 0;
   return balance === 0
     ? undefined
     : { isDebt: isDebt(balance), written: writeAmount(balance, item.getConfig('valueCurrency')) };

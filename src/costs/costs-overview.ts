@@ -159,10 +159,10 @@ export class ViewItemCosts extends CostScreen {
     const item = this.getItem();
     const { myUserCode } = App.config;
     const mine = item.getCostsPerPersonAsObject().getNewest().users[myUserCode as Code];
-    const { balance = 0, savings, fullCosts, totalSplitValue = 0 } = mine ?? {};
+    const { openBalance = 0, savings, fullCosts, totalSplitValue = 0 } = mine ?? {};
     this.balanceBox.setHTML(
       drawBalanceBox({
-        balance,
+        balance: openBalance,
         savings,
         totalFullCosts: fullCosts,
         valueSplitValue: totalSplitValue,

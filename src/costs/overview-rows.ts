@@ -36,11 +36,11 @@ export function createMemberRows(members: readonly MemberSums[]): MemberRow[] {
   return members
     .filter(hasEntries)
     .sort((first, second) => compareText(String(first.sorter), String(second.sorter)))
-    .map(({ userCode, balance, totalSplitValue, userDeleted, userInvited }) => ({
+    .map(({ userCode, openBalance, totalSplitValue, userDeleted, userInvited }) => ({
       kind: 'member',
       group: userDeleted ? 'deletedRecords' : userInvited ? 'inactiveRecords' : 'activeRecords',
       userCode: userCode as Code,
-      balance,
+      balance: openBalance,
       totalSplitValue,
     }));
 }

@@ -19,11 +19,11 @@ import type { SentEntry } from '../core/returned-text.ts';
 import { text, textMarkup, writeLabel } from '../core/texts.ts';
 import { PAY_OFF } from '../model/cost.ts';
 import type { Item } from '../model/item.ts';
+import { settle, type Transfer, toCents } from '../model/pay-off.ts';
 import type { FloatingList, ListOptions } from '../toolkit/floating-list.ts';
 import type { CostRequest } from './cost-request.ts';
 import { COSTS_FAILURE, sendCosts } from './kept-costs.ts';
 import { listMembers } from './overview-rows.ts';
-import { settle, type Transfer, toCents } from './pay-off.ts';
 
 interface TransferRow extends Transfer {
   /** The user pays: he can enter it here. */
@@ -60,9 +60,8 @@ class PayOff {
     const members = listMembers(item.getCostsPerPersonAsObject().getNewest(), myUserCode);
     const isMember = members.some(({ userCode }) => sameCode(userCode, myUserCode));
     this.me = isMember || !checkDemo(true) ? myUserCode : item.userCode;
-    const balances = members.map(({ userCode, balance }) => ({ userCode: userCode as Code, balance }));
-    this.balance = toCents(balances.find(({ userCode }) => this.isMe(userCode))?.balance ?? 0);
-    const rows = settle(balances).map((transfer) => this.describe(transfer));
+    this.balance = toCents(members.find(({ userCode }) => this.isMe(userCode))?.openBalance ?? 0);
+    const rows = settle(members).map((transfer) => this.describe(transfer));
     const order = ({ isMine, to }: TransferRow): number => (isMine ? 0 : this.isMe(to) ? 1 : 2);
     this.store.loadRecords(rows.sort((first, second) => order(first) - order(second)));
   }

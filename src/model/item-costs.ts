@@ -12,6 +12,7 @@ import { GROUP_EXPENSE } from './cost-split.ts';
 import type { ItemStoreCost } from './cost-store.ts';
 import type { ItemUser } from './item-user.ts';
 import type { MovementDetailsModel } from './movement.ts';
+import { dropRests } from './pay-off.ts';
 import { myKey } from './people.ts';
 
 const periodTemplate = {
@@ -39,6 +40,8 @@ const memberTemplate = {
   totalSplitValue: 0,
   /** Positive: the others owe the member. */
   balance: 0,
+  /** The same without what is left of some cents when everybody has paid. */
+  openBalance: 0,
   userDeleted: true,
   userInvited: false,
   savings: 0,
@@ -180,7 +183,12 @@ export function sumCostsPerPerson(item: ItemWithCosts): CostsPerPerson {
       isChecked = true;
     }
   }
-  return sums.finalize(item.users);
+  sums.finalize(item.users);
+  for (const { object } of sums.periods) {
+    const open = dropRests(Object.values(object.users));
+    for (const [userCode, balance] of open) object.users[userCode]!.openBalance = balance;
+  }
+  return sums;
 }
 
 /** Tells developers when somebody gets what nobody owes. */

@@ -147,7 +147,7 @@ function readPeriods<P extends object>(
 ): ReadPeriod[] {
   return periods.map(({ from, to, object }) => {
     const { bookings, movements, costs, users, ...all } = object as Record<string, unknown>;
-    const rows = Object.entries(users as object).map(([userCode, { userCode: code, ...row }]) => {
+    const rows = Object.entries(users as object).map(([userCode, { userCode: code, openBalance, ...row }]) => {
       expect(String(code)).toBe(userCode);
       return [userCode, row];
     });

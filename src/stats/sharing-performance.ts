@@ -9,6 +9,7 @@ import { drawBalanceBox } from '../components/balance-box.ts';
 import { getNiceTime, parseDate } from '../core/dates.ts';
 import type { SharingPerformance, UserDataAnswer } from '../core/protocol.ts';
 import { text, textMarkup } from '../core/texts.ts';
+import { myKey } from '../model/people.ts';
 import type { User } from '../model/user.ts';
 import { FieldSet } from '../toolkit/field-set.ts';
 import { ViewStatistics } from './statistics-panel.ts';
@@ -111,11 +112,11 @@ export class ViewSharingPerformance extends ViewStatistics {
 function drawCosts(): ReturnType<typeof drawBalanceBox> {
   const items = lookup('TreeStore').itemList.filter((item) => item.invitation_accepted && item.request_accepted);
   const periods = items.map((item) => item.getCostsPerPersonAsObject().getNewest());
-  const add = (name: 'totalMyUser' | 'totalMyUserBalance' | 'totalMyUserSavings' | 'totalMyUserFullCosts'): number =>
+  const add = (name: 'totalMyUser' | 'totalMyUserSavings' | 'totalMyUserFullCosts'): number =>
     periods.reduce((sum, period) => sum + period[name], 0);
   const savings = add('totalMyUserSavings');
   return drawBalanceBox({
-    balance: add('totalMyUserBalance'),
+    balance: periods.reduce((sum, { users }) => sum + (users[myKey()]?.openBalance ?? 0), 0),
     valueSplitValue: add('totalMyUser'),
     savings,
     savingsSubValue: savings,
