@@ -6,17 +6,25 @@ import { BOOKING_COST, type CostData, MOVEMENT_COST } from '../model/cost.ts';
 import { createBarButton } from '../toolkit/bar-button.ts';
 
 /** The base of the screens about an item's costs. */
-export class CostScreen extends ItemScreen {
+export abstract class CostScreen extends ItemScreen {
   override cls = 'kv-kind-costs';
+  protected addButton!: Button;
 
-  protected createAddButton(): Button {
-    const item = this.getItem();
-    const button = createBarButton('buttonPlus.png', text('item.costs.form.add.title'), () =>
+  protected override initComponent(): void {
+    super.initComponent();
+    this.addButton = createBarButton('buttonPlus.png', text('item.costs.form.add.title'), () =>
       this.onAddIntervalCostsAction(),
     );
-    button.setVisible(item.mayAddCosts(), false);
-    return button;
+    this.onItemChanged();
   }
+
+  protected override onItemChanged(): void {
+    this.addButton.setVisible(this.getItem().mayAddCosts(), false);
+    this.refreshList();
+  }
+
+  /** An empty list has the button, too. */
+  abstract refreshList(): void;
 
   onAddIntervalCostsAction(): void {
     const item = this.getItem();

@@ -5,7 +5,7 @@ import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { Item } from '../model/item.ts';
 import { setRecords } from '../model/testing/records.ts';
-import { showScreen } from '../toolkit/testing/screen.ts';
+import { client, showScreen } from '../toolkit/testing/screen.ts';
 import { ViewItemCosts } from './costs-overview.ts';
 
 const ME = 1;
@@ -47,4 +47,18 @@ test('an archived expense that is changed counts in the archive at once', async 
   setValue(9);
   itemObject.finishUpdate();
   await until(() => expect(el.textContent).toContain('9.00'));
+});
+
+test('whoever may enter expenses from now on, or no longer, sees it at once, also in the empty list', () => {
+  const itemObject = new Item({ itemCode: 10, admin: 0 });
+  itemObject.setConfig('hasCosts', 1);
+  const { el } = showScreen(ViewItemCosts, { itemObject });
+  const offers = [0, 1, 0].map((hasCostsAll) => {
+    itemObject.setConfig('hasCostsAll', hasCostsAll);
+    client.tree.fireEvent('AppStoreItemChanged', [itemObject]);
+    return [...el.querySelectorAll('button')].filter(
+      (button) => `${button.ariaLabel ?? ''}${button.textContent}`.includes('New expense') && button.checkVisibility(),
+    ).length;
+  });
+  expect(offers).toEqual([0, 2, 0]);
 });

@@ -1,5 +1,4 @@
 import './costs-overview.css';
-import type { Button } from '../base/button.ts';
 import { MINUTE } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
@@ -76,14 +75,12 @@ export class ViewItemCosts extends CostScreen {
   declare list: List<CostsModel>;
   declare viewConfig: CostScreen['viewConfig'] & { dataPerPerson?: Period; fromPeriod?: Date; toPeriod?: Date };
   private readonly store = Costs.create();
-  private addButton!: Button;
   private balanceBox!: Component;
   private newestBox!: Component;
   private newestCost?: CostsDetailsModel;
 
   protected override initComponent(): void {
     super.initComponent();
-    this.addButton = this.createAddButton();
     this.addTitleBar(text('item.costs.title'), this.addButton);
     const refresh = new DelayedTask(() => this.refreshList());
     this.own(() => refresh.cancel());
@@ -138,7 +135,7 @@ export class ViewItemCosts extends CostScreen {
 
   // ------------------------------------------------------------------------------------------------- what it shows
 
-  refreshList(): void {
+  override refreshList(): void {
     if (this.isGone || !this.list) return;
     const item = this.getItem();
     const { myUserCode } = App.config;

@@ -1,5 +1,4 @@
 import './person-costs.css';
-import type { Button } from '../base/button.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { Component } from '../base/component.ts';
 import { markup } from '../base/markup.ts';
@@ -29,7 +28,6 @@ export class ViewItemCostsDetails extends CostScreen {
   declare list: MemberList<CostsDetailsModel>;
   declare viewConfig: CostScreen['viewConfig'] & { data: { userCode: Code }; fromPeriod?: Date };
   private sums!: Component;
-  private addButton!: Button;
 
   private get userCode(): Code {
     return this.viewConfig.data.userCode;
@@ -41,7 +39,6 @@ export class ViewItemCostsDetails extends CostScreen {
 
   protected override initComponent(): void {
     super.initComponent();
-    this.addButton = this.createAddButton();
     this.addDocked(
       Toolbar.create({
         left: [createBackButton(() => this.onBackAction())],
@@ -83,7 +80,7 @@ export class ViewItemCostsDetails extends CostScreen {
     this.refreshList();
   }
 
-  refreshList(): void {
+  override refreshList(): void {
     if (this.isGone || !this.list) return;
     const hasCosts = this.list.fill();
     this.sums.setVisible(hasCosts, false);

@@ -31,9 +31,8 @@ export class ViewItemNotes extends ItemScreen {
 
   protected override initComponent(): void {
     super.initComponent();
-    const item = this.getItem();
     this.addButton = createBarButton('buttonPlus.png', text('item.notes.form.add.title'), () => this.onAddAction());
-    this.addButton.setVisible(mayAdd(item), false);
+    this.onItemChanged();
     this.addTitleBar(text('item.button.notes'), this.addButton);
     this.listenToTree();
     sendEventTracking({ page: 'itemNotes' });
@@ -46,6 +45,11 @@ export class ViewItemNotes extends ItemScreen {
         if (notes.some(({ data }) => this.isAbout(data))) this.refreshList();
       });
     }
+  }
+
+  protected override onItemChanged(): void {
+    this.addButton.setVisible(mayAdd(this.getItem()), false);
+    this.refreshList();
   }
 
   override initComponentContent(): void {
