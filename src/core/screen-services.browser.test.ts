@@ -41,6 +41,7 @@ test('a screen is asked before the menu or a notice leads away, for as long as i
   const notices = new Observable<{ switchOnInAppTap: [] }>();
   registerFake('viewport', viewport);
   registerFake('controllerInAppNotification', notices);
+  registerFake('StoreViewHistory', { hasUnsavedValues: () => false });
   const release = lookup('screenServices').guardLeaving((by) => by === 'notice');
   expect(viewport.fireEvent('cardSwitchProceed')).toBe(false);
   expect(notices.fireEvent('switchOnInAppTap')).toBe(true);

@@ -59,12 +59,13 @@ const services: ScreenServices = {
 
   guardLeaving(mayLeave) {
     const releases: (() => void)[] = [];
+    const isSaved = (by: 'menu' | 'notice'): boolean => mayLeave(by) && !lookup('StoreViewHistory').hasUnsavedValues();
     if (isRegistered('viewport')) {
-      releases.push(lookup('viewport').addListener('cardSwitchProceed', () => mayLeave('menu')));
+      releases.push(lookup('viewport').addListener('cardSwitchProceed', () => isSaved('menu')));
     }
     if (isRegistered('controllerInAppNotification')) {
       const notices = lookup('controllerInAppNotification');
-      releases.push(notices.addListener('switchOnInAppTap', () => mayLeave('notice')));
+      releases.push(notices.addListener('switchOnInAppTap', () => isSaved('notice')));
     }
     return () => {
       for (const release of releases) release();

@@ -16,6 +16,7 @@ import { alert } from '../core/alert.ts';
 import { App, page } from '../core/app.ts';
 import type { BrowserDevice } from '../core/device/browser-device.ts';
 import { device } from '../core/device/device.ts';
+import { Item } from '../model/item.ts';
 import { Panel } from '../toolkit/panel.ts';
 import { Picker } from '../toolkit/picker.ts';
 import { Sheet } from '../toolkit/sheet.ts';
@@ -27,6 +28,8 @@ import type { ViewRequest } from './view-request.ts';
 import { Viewport } from './viewport.ts';
 
 const log: string[] = [];
+const van = new Item({ name: 'Van' });
+const renamed = Object.assign(van.clone(), { name: 'Bus' });
 
 class Screen extends Panel {
   unsaved = false;
@@ -231,6 +234,19 @@ describe('a screen', () => {
     getShown()?.onBackAction();
     await answer(0);
     await sees('panelItems');
+  });
+
+  it.each<[string, ViewConfig, boolean]>([
+    ['an item with another name', { itemObject: renamed, originalItem: van }, false],
+    ['an item as it was', { itemObject: van.clone(), originalItem: van }, true],
+    ['a changed promotion', { formValues: { dirty: true } }, false],
+  ])('that a form has opened in its place asks for the form, too: %s', async (_case, viewConfig, mayLeave) => {
+    show('panelA', { config: { viewConfig } });
+    show('panelB', { history: true });
+    expect(viewport.handleUnsavedChanges(1)).toBe(mayLeave);
+    if (!mayLeave) await answer(1);
+    getShown()?.onBackAction();
+    await sees('panelA');
   });
 
   it('with unsaved input asks only about the way that was chosen last', async () => {

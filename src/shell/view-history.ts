@@ -45,6 +45,14 @@ export class ViewHistory extends Observable<{ change: [] }> {
     return count;
   }
 
+  /** Whether a form that was left for one of its own screens, such as its pictures, holds what isn't saved. */
+  hasUnsavedValues(): boolean {
+    return this.entries.some((entry) => {
+      const { itemObject, originalItem, formValues } = getViewConfig(entry) ?? {};
+      return formValues?.dirty || (originalItem && !itemObject.isEqual(originalItem));
+    });
+  }
+
   goBack(refresh = false): boolean {
     const target = this.hasBack();
     this.entries.length = target ? this.entries.lastIndexOf(target) : 0;
