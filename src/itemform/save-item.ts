@@ -51,7 +51,6 @@ export function saveItem(request: SaveRequest, onSaved: (saved: SavedItem) => vo
   lookup('TreeStore').synchronize({
     url: 'itemData',
     params: { ...params, noSync: withTree },
-    isEntry: true,
     callbackFunction: async (answer) => {
       const { success, itemCode, error } = answer as ItemAnswer;
       if (!success || !itemCode) {

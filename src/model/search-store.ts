@@ -31,6 +31,7 @@ export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
         action: 'send',
         url: 'search',
         params: { action: 'nextPage', mode: this.mode, insertId: this.pageId },
+        isEntry: false,
         callbackFunction: ({ success, object }) => {
           // Another search may have begun meanwhile.
           if (success && searched === this.activeSearchValue) this.addPage(object as SearchPage | undefined);

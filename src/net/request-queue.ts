@@ -107,14 +107,14 @@ export class RequestQueue {
 
   /** Whether something that the user has entered is on its way. Its form may be gone by now. */
   hasEntries(): boolean {
-    return [...this.requestQueue, ...this.activeRequests.map(({ request }) => request)].some(({ isEntry }) => isEntry);
+    return [...this.requestQueue, ...this.activeRequests.map(({ request }) => request)].some(isEntry);
   }
 
   /** What `hasEntries` looks for. It isn't sent any more, and its answers will be dropped. */
   takeEntries(): ServerRequest[] {
-    const waiting = this.requestQueue.filter(({ isEntry }) => isEntry);
-    this.requestQueue = this.requestQueue.filter(({ isEntry }) => !isEntry);
-    return [...waiting, ...this.forget(({ request }) => request.isEntry === true)];
+    const waiting = this.requestQueue.filter(isEntry);
+    this.requestQueue = this.requestQueue.filter((request) => !isEntry(request));
+    return [...waiting, ...this.forget(({ request }) => isEntry(request))];
   }
 
   /** Answers the seconds that the answer took. */
@@ -126,6 +126,10 @@ export class RequestQueue {
     this.averageRequestDuration = sum / this.requestDurations.length;
     return duration;
   }
+}
+
+function isEntry({ isEntry, params }: ServerRequest): boolean {
+  return isEntry ?? params?.insertId !== undefined;
 }
 
 function isSameValue(first: unknown, second: unknown): boolean {

@@ -44,7 +44,10 @@ export interface ServerRequest {
   wait?: Wait;
   /** Nobody waits for it: it tells the user nothing. */
   backgroundRequest?: boolean;
-  /** It brings what the user has entered: the browser asks before the page goes that waits for the answer. */
+  /**
+   * It brings what the user has entered: the browser asks before the page goes that waits for the answer. What has an
+   * `insertId` does, unless this is false.
+   */
   isEntry?: boolean;
   /** Passes a block, and waits for the end of a pause. */
   emergency?: boolean;

@@ -62,7 +62,6 @@ class NotesController {
     const isNew = note.isNew();
     lookup('TreeStore').synchronize({
       url: 'itemNotesData',
-      isEntry: true,
       params: {
         action: isNew ? 'insert' : 'update',
         title,

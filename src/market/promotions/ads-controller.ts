@@ -99,14 +99,7 @@ class AdsController {
     };
     const params = { action: 'save', data: JSON.stringify(promotion), insertId };
     const callbackFunction = (answer: ClientAnswer): void => this.onSaved(answer, options);
-    dispatch({
-      controller: 'controllerApp',
-      action: 'send',
-      url: 'promoData',
-      params,
-      isEntry: true,
-      callbackFunction,
-    });
+    dispatch({ controller: 'controllerApp', action: 'send', url: 'promoData', params, callbackFunction });
   }
 
   private onSaved(answer: ClientAnswer & PromotionAnswer, options: SaveOptions): void {
