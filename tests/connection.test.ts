@@ -78,6 +78,22 @@ test('the picture of an item that is opened without a connection comes as soon a
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 });
 
+test('a photo can be added to an expense also when an update has taken the files of the page away', async () => {
+  const service = await Service.start();
+  const page = await openBrowser(service);
+  // The signs of buttons come last of what is loaded after the start.
+  const loaded = page.waitForResponse('**/statistics.png?*', SOON);
+  await logIn(page, 'mia@example.org');
+  await refuseHints(page);
+  await loaded;
+  await page.route('**/assets/**', (route) => route.abort());
+  await page.locator('#panelItems').getByText('Camper van').click();
+  await page.locator('#panelItem').getByText('Expenses').click();
+  await page.getByRole('button', { name: 'New expense' }).click();
+  await page.getByRole('button', { name: 'Pictures' }).click();
+  await page.getByLabel('Add picture').first().waitFor();
+});
+
 test('a hidden tab asks for nothing, and brings itself up to date when it is looked at again', async () => {
   const service = await Service.start();
   const page = await openBrowser(service, 'desktop', withClock);

@@ -4,7 +4,10 @@ import { loadEverydayPictures } from './pictures.ts';
 /** Screens by name, and the module that registers them. */
 type ScreenModules = [names: ViewName[], load: () => Promise<unknown>][];
 
-/** Loaded in idle time after the start, so that they open at once, also without a connection. */
+/**
+ * Loaded in idle time after the start, so that they open at once, also without a connection or after an update of the
+ * service. What a form leads to is among them: nobody has to load the page anew while he fills it in.
+ */
 const everyday: ScreenModules = [
   [['panelItems'], () => import('../items/home-list.ts')],
   [['panelItem'], () => import('../items/item-panel.ts')],
@@ -37,6 +40,26 @@ const everyday: ScreenModules = [
   [['panelSheetSelection'], () => import('../shell/row-selection.ts')],
   [['panelSheetGeneric', 'panelViewGeneric'], () => import('../shell/generic-view.ts')],
   [['panelSheetUserSelection'], () => import('../shell/user-selection.ts')],
+  [['panelItemForm'], () => import('../itemform/item-form.ts')],
+  [['panelItemFormTitle'], () => import('../itemform/item-title-page.ts')],
+  [['panelNewItemForm1'], () => import('../itemform/new-item-form.ts')],
+  [['panelNewItemForm2'], () => import('../itemform/new-item-modules.ts')],
+  [
+    ['panelSheetCategorySelection', 'panelViewCategorySelection'],
+    () => import('../components/categories/category-selection.ts'),
+  ],
+  [['panelItemFormBookings'], () => import('../itemform/pages/bookings.ts')],
+  [['panelItemFormCosts'], () => import('../itemform/pages/costs.ts')],
+  [['panelItemFormLocation'], () => import('../itemform/pages/location.ts')],
+  [['panelItemFormPublic'], () => import('../itemform/pages/visibility.ts')],
+  [['panelItemFormLocked'], () => import('../itemform/pages/lock.ts')],
+  [['panelItemFormNotes'], () => import('../itemform/pages/notes.ts')],
+  [['panelItemSettings'], () => import('../itemform/pages/notices.ts')],
+  [['panelPicture'], () => import('../components/pictures/item-picture-screen.ts')],
+  [['panelPictureCrop'], () => import('../components/pictures/picture-crop.ts')],
+  [['panelSheetPictureSelection'], () => import('../components/pictures/picture-selection.ts')],
+  [['panelSheetCheckList', 'panelPopupCheckList'], () => import('../items/check-list-screens.ts')],
+  [['panelAds'], () => import('../market/promotions/ads-view.ts')],
   [['panelProfile'], () => import('../account/settings.ts')],
   [['panelProfileAccount'], () => import('../account/account.ts')],
   [
@@ -79,28 +102,8 @@ const others: ScreenModules = [
   [['panelItemUsersFormSingle'], () => import('../users/address-invitation.ts')],
   [['panelSearchUsers'], () => import('../users/search-users.ts')],
   [['panelNextEvents'], () => import('../bookings/next-events.ts')],
-  [['panelItemForm'], () => import('../itemform/item-form.ts')],
-  [['panelItemFormTitle'], () => import('../itemform/item-title-page.ts')],
-  [['panelNewItemForm1'], () => import('../itemform/new-item-form.ts')],
-  [['panelNewItemForm2'], () => import('../itemform/new-item-modules.ts')],
-  [
-    ['panelSheetCategorySelection', 'panelViewCategorySelection'],
-    () => import('../components/categories/category-selection.ts'),
-  ],
-  [['panelItemFormBookings'], () => import('../itemform/pages/bookings.ts')],
-  [['panelItemFormCosts'], () => import('../itemform/pages/costs.ts')],
-  [['panelItemFormLocation'], () => import('../itemform/pages/location.ts')],
-  [['panelItemFormPublic'], () => import('../itemform/pages/visibility.ts')],
-  [['panelItemFormLocked'], () => import('../itemform/pages/lock.ts')],
-  [['panelItemFormNotes'], () => import('../itemform/pages/notes.ts')],
-  [['panelItemSettings'], () => import('../itemform/pages/notices.ts')],
-  [['panelPicture'], () => import('../components/pictures/item-picture-screen.ts')],
-  [['panelPictureCrop'], () => import('../components/pictures/picture-crop.ts')],
-  [['panelSheetPictureSelection'], () => import('../components/pictures/picture-selection.ts')],
-  [['panelSheetCheckList', 'panelPopupCheckList'], () => import('../items/check-list-screens.ts')],
   [['panelSheetColorPicker'], () => import('../components/color-sheet.ts')],
   [['panelSheetMap', 'panelPopupMap'], () => import('../components/map/map-screens.ts')],
-  [['panelAds'], () => import('../market/promotions/ads-view.ts')],
   [['panelPromotion'], () => import('../market/promotions/promotion-form.ts')],
   [['panelPromotionList'], () => import('../market/promotions/promotion-list.ts')],
   [['panelItemTracking'], () => import('../movement/trips/log-screen.ts')],
