@@ -74,17 +74,20 @@ function digestValue(value: unknown): string {
 /**
  * Carries out a form once, and answers its record's code. When it comes again under the same id, the first answer was
  * lost: `save` gets the code from then, and only if the form says something otherwise now. Nothing else counts as changed.
+ * A record that `find` doesn't find was deleted meanwhile: the form is saved as if it hadn't come before.
  */
 export function saveOnce<Sent extends Form>(
   db: Database,
   userCode: number,
   insertId: string | undefined,
   form: Sent,
+  find: (code: number) => unknown,
   save: (form: Sent, known?: number) => number,
 ): number {
   return db.change(() => {
-    const { codes: [known] = [], said = [] } = findAddition(db, userCode, insertId) ?? {};
-    const news = listNews(form, said[0]);
+    const { codes: [first] = [], said = [] } = findAddition(db, userCode, insertId) ?? {};
+    const known = first !== undefined && find(first) ? first : undefined;
+    const news = known === undefined ? undefined : listNews(form, said[0]);
     const isDone = known !== undefined && news?.length === 0;
     const code = isDone ? known : save(withNews(form, news), known);
     rememberAddition(db, userCode, insertId, [code], [form]);
@@ -94,5 +97,6 @@ export function saveOnce<Sent extends Form>(
 
 /** The same for what can't be changed: a message. */
 export function addOnce(db: Database, userCode: number, insertId: string | undefined, add: () => number): number {
-  return saveOnce(db, userCode, insertId, {}, (_, known) => known ?? add());
+  const find = (): boolean => true;
+  return saveOnce(db, userCode, insertId, {}, find, (_, known) => known ?? add());
 }

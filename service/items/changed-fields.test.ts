@@ -128,12 +128,12 @@ test.each<OpenEntry>([
   expect(await save(second, { insertId: 'b' }), 'a change that is sent again').toEqual(last);
 });
 
-test.each(records)('%s that another device has deleted comes back only when it is corrected', async (...record) => {
+test.each(records)('%s that was deleted before its form is sent again is entered anew, once', async (...record) => {
   const [, , , , correction] = record;
   const save = await open(record);
   await save({}, { isNew: true, insertId: 'a' });
   await save({}, { isGone: true });
-  await save({}, { isNew: true, isGone: true, insertId: 'a' });
+  for (const _ of [1, 2]) await save({}, { isNew: true, insertId: 'a' });
   for (const _ of [1, 2]) expect(await save(correction, { isNew: true, insertId: 'a' })).toMatchObject(correction);
 });
 

@@ -38,7 +38,7 @@ export interface CheckListForm {
  */
 export function setCheckList(db: Database, { item, member }: Membership, form: CheckListForm): number {
   const { userCode } = member;
-  const known = listFor(db, userCode).find(({ id }) => id === Number(form.id));
+  const known = findCheckList(db, userCode, Number(form.id));
   if (!known && Number(form.id) !== -1) throw new Refused();
   return db.change((rev) => {
     let id = known?.id ?? 0;
@@ -85,6 +85,10 @@ function listFor(db: Database, userCode: number): CheckListRow[] {
   const sql = `SELECT * FROM checklists WHERE id IN (${own})
     OR userCode = ? AND NOT EXISTS (SELECT 1 FROM items WHERE ${CHECKLIST_OF} = id) ORDER BY id`;
   return db.all<CheckListRow>(sql, userCode, userCode);
+}
+
+export function findCheckList(db: Database, userCode: number, id: number): CheckListRow | undefined {
+  return listFor(db, userCode).find((list) => list.id === id);
 }
 
 function administersAll(db: Database, id: number, userCode: number): boolean {

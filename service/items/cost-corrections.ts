@@ -29,12 +29,8 @@ export function correctCost(
   sent: CostForm,
   pictures: KeptPictures,
 ): SavedCost {
-  if (!hasCost(db, membership.item.itemCode, added)) {
-    // Deleted on another device before it was corrected here, it is entered anew. What was given up here stays gone.
-    const isGivenUp = !added.costsCode && !added.costsIntervalCode;
-    const isNew = !isGivenUp && findExecutions(db, added).length === 0;
-    return isNew ? addCost(db, membership, sent, pictures) : { ...added, isArchived: false };
-  }
+  if (isDeleted(db, membership, added)) return addCost(db, membership, sent, pictures);
+  if (!hasCost(db, membership.item.itemCode, added)) return { ...added, isArchived: false };
   const recurs = Number(sent.interval ?? 0) > 0;
   if (recurs && !added.costsIntervalCode) return letRecur(db, membership, added, sent, pictures);
   const form = { ...sent, pics: isNews(sent, 'pics') ? sent.pics : undefined };
@@ -47,6 +43,12 @@ export function correctCost(
     changeSingleCosts(db, membership, executions, form, pictures);
   }
   return changeCost(db, membership, added, form, pictures);
+}
+
+/** By somebody else, or on another device. What its user has given up before he heard of it stays gone. */
+export function isDeleted(db: Database, { item }: Membership, added: CostCode): boolean {
+  const isGivenUp = !added.costsCode && !added.costsIntervalCode;
+  return !isGivenUp && !hasCost(db, item.itemCode, added) && findExecutions(db, added).length === 0;
 }
 
 function isNews(form: CostForm, name: string): boolean {

@@ -44,8 +44,7 @@ test.each<[string, string, string, (itemCode: number, isChanged: boolean) => Rec
   const contents = (entry: Record<string, unknown>) => [entry.info, entry.value, entry.distance, entry.title];
   expect(contents(first!)).toEqual(contents(last));
   await mia.ask('itemData', itemForm(mia, itemCode, { isLocked: 1 }));
-  const again = await anna.ask(path, { ...params(itemCode, true), insertId });
-  expect(again.success, 'what is done, is done').toBe(true);
+  expect((await anna.ask(path, changed)).success, 'what is done, is done').toBe(true);
 });
 
 test('a booking that is sent again is done when another device has said the same, also when the item is locked by now', async () => {

@@ -232,6 +232,10 @@ test('nobody resets or pays what he has not seen', async () => {
   await enter({ valuta: time(0) });
   expect(await pay('a'), 'the first answer was lost').toMatchObject({ success: true });
   expect(read()).toEqual([-45]);
+  await enter({ costsCode: 2 }, 'delete');
+  expect(await pay('a'), 'he has yet to hear that his payment was deleted').toMatchObject(refused);
+  expect(await pay('a')).toMatchObject({ success: true });
+  expect(read()).toEqual([-45]);
 
   const reset = (who: TestUser, params = {}) =>
     who.ask('itemData', { action: 'balance', itemCode, targets: '["cost"]', ...params });

@@ -125,8 +125,12 @@ export function listGroups(db: Database, userCode: number, isTenantAdmin: boolea
   );
 }
 
+export function findGroup(db: Database, userGroupCode: number): GroupRow | undefined {
+  return db.get<GroupRow>('SELECT * FROM userGroups WHERE userGroupCode = ?', userGroupCode);
+}
+
 export function getGroup(db: Database, userGroupCode: number): GroupRow {
-  const group = db.get<GroupRow>('SELECT * FROM userGroups WHERE userGroupCode = ?', userGroupCode);
+  const group = findGroup(db, userGroupCode);
   if (!group) throw new Refused();
   return group;
 }

@@ -13,11 +13,12 @@ test('a cost that a client has sent without hearing of it is added once, changed
     const { successList } = await mia.ask('itemCostsData', { action: 'batch', list: JSON.stringify(list) });
     return successList;
   };
-  const values = async (): Promise<unknown[]> => {
+  const read = async () => {
     const { items } = await mia.startAgain();
-    const [costs] = items.get(itemCode)!.costs as { value: number }[][];
-    return costs!.map(({ value }) => value).sort();
+    const [costs] = items.get(itemCode)!.costs as { value: number; costsCode: number }[][];
+    return costs!;
   };
+  const values = async (): Promise<unknown[]> => (await read()).map(({ value }) => value).sort();
   expect(await send({ insertId: 'a', value: 20 }, { insertId: 'b', value: 0 }, { insertId: 'c', value: 30 })).toEqual([
     1, 3,
   ]);
@@ -26,6 +27,11 @@ test('a cost that a client has sent without hearing of it is added once, changed
   expect(await send({ action: 'delete', insertId: 'a' }, { action: 'delete', insertId: 'late' })).toEqual([1, 2]);
   expect(await send({ insertId: 'a' }, { insertId: 'late' }), 'the request was slower').toEqual([1, 2]);
   expect(await values()).toEqual([30]);
+
+  const [last] = await read();
+  await mia.ask('itemCostsData', cost('delete', itemCode, { costsCode: last!.costsCode }));
+  expect(await send({ insertId: 'c', value: 30 }), 'deleted on another device').toEqual([1]);
+  expect(await values()).toEqual([]);
 });
 
 interface Change {

@@ -1,5 +1,5 @@
 import type { BookingAnswer } from '../../src/core/protocol.ts';
-import { saveOnce } from '../additions.ts';
+import { addOnce, saveOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { seconds } from '../database.ts';
 import type { BookingForm } from '../items/booking-period.ts';
@@ -41,13 +41,11 @@ function save(call: UserCall, write: (membership: Membership, form: BookingForm)
   let withPast = 0;
   const [firstId] = eachBooking(call, memberItem, (membership, form, id) => {
     if (hasPast(form) && ++withPast > MOST_WITH_PAST) throw new Refused();
-    return saveOnce(db, user.userCode, id, form, (news, code) => {
-      // It is new, or was deleted on another device before its user has corrected it here.
-      if (code === undefined || !hasBooking(db, membership.item.itemCode, code)) {
-        refuseLocked(membership);
-        return write(membership, form);
-      }
-      return changeBooking(db, membership, code, { ...news, changeMode: undefined }, clock);
+    const find = (code: number) => hasBooking(db, membership.item.itemCode, code);
+    return saveOnce(db, user.userCode, id, form, find, (news, known) => {
+      if (known !== undefined) return changeBooking(db, membership, known, { ...news, changeMode: undefined }, clock);
+      refuseLocked(membership);
+      return write(membership, form);
     });
   });
   return { success: true, firstId };
@@ -63,8 +61,8 @@ function endBooking(call: UserCall): BookingAnswer {
 function remove(call: UserCall): BookingAnswer {
   const { user, service } = call;
   eachBooking(call, changeableItem, (membership, form, id) => {
-    // Under its id the same form may have changed the booking before.
-    return saveOnce(service.db, user.userCode, id && `delete ${id}`, form, () => {
+    // Under its id the same form may have changed the booking before, or deleted another part of the series.
+    return addOnce(service.db, user.userCode, id && `delete ${form.deleteMode} ${id}`, () => {
       removeBooking(service.db, membership, readNumber(form.shareCode), form, clockOf(call));
       return 0;
     });

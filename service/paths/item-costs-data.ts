@@ -4,7 +4,7 @@ import { type Addition, findAddition, listNews, rememberAddition, withNews } fro
 import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { workInTurn } from '../fair-share.ts';
-import { correctCost, withdrawCost } from '../items/cost-corrections.ts';
+import { correctCost, isDeleted, withdrawCost } from '../items/cost-corrections.ts';
 import { readChangeTime } from '../items/cost-dates.ts';
 import type { CostForm } from '../items/cost-forms.ts';
 import { describeOutcome } from '../items/cost-outcome.ts';
@@ -64,11 +64,15 @@ function recurs({ interval, costsIntervalCode }: CostForm): boolean {
 /** Somebody else may have changed what is owed, or the user has paid it on another device. */
 function refuseUnseenDebts(call: UserCall, payments: readonly CostForm[]): void {
   const { user, service } = call;
-  const isKnown = (payment: CostForm): boolean =>
-    findAddition(service.db, user.userCode, toInsertId(payment)) !== undefined;
-  if (payments.every(isKnown)) return;
+  const { db } = service;
+  const isDone = (payment: CostForm): boolean => {
+    const known = findAddition(db, user.userCode, toInsertId(payment));
+    const membership = memberItem(db, Number(payment.itemCode), user);
+    return known !== undefined && !isDeleted(db, membership, toCostCode(known));
+  };
+  if (payments.every(isDone)) return;
   for (const itemCode of new Set(payments.map((payment) => Number(payment.itemCode)))) {
-    refuseUnseen(call, changeableItem(service.db, itemCode, user).item, 'item.cost.transer.title');
+    refuseUnseen(call, changeableItem(db, itemCode, user).item, 'item.cost.transer.title');
   }
 }
 
@@ -92,7 +96,9 @@ function write(call: UserCall, form: CostForm, kept: KeptPictures): boolean {
     }
     const said = describe(db, form);
     const news = listNews(said, known?.said[0]);
-    if (known && news?.length === 0) return known.codes[2] === 1;
+    // Deleted meanwhile, it comes back for whoever sends it again; what has waited for a connection is sent by itself.
+    const isWanted = known && form.offlineId === undefined && isDeleted(db, membership, toCostCode(known));
+    if (known && news?.length === 0 && !isWanted) return known.codes[2] === 1;
     refuseLocked(membership);
     const saved = save(db, membership, withNews(form, news), kept, known);
     const codes = [saved.costsCode ?? 0, saved.costsIntervalCode ?? 0, Number(saved.isArchived)];

@@ -5,7 +5,7 @@ import { publicAddress } from '../addresses.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { changeSettings, decisions, readChosenItems } from '../items/approval.ts';
 import { balance as balanceItem } from '../items/balance.ts';
-import { type CheckListForm, removeCheckList, setCheckList } from '../items/checklists.ts';
+import { type CheckListForm, findCheckList, removeCheckList, setCheckList } from '../items/checklists.ts';
 import { type EndOfUse, endUse, isOnlyOwnTrip } from '../items/end-of-use.ts';
 import { readCodes, readNumber, readPosition } from '../items/input.ts';
 import {
@@ -71,7 +71,8 @@ function save({ params, user, service: { db, settings } }: UserCall): number {
     admins: readListChanges(params.json('admins')),
     receivers: readListChanges(params.json('receivers')),
   };
-  return saveOnce(db, user.userCode, params.value('insertId'), form, (_, code = itemCode) => {
+  const find = (code: number) => findItem(db, code);
+  return saveOnce(db, user.userCode, params.value('insertId'), form, find, (_, code = itemCode) => {
     if (code === -1) return addItem(db, user, form, needsApproval);
     changeItem(db, administeredItem(db, code, user), form, needsApproval);
     return code;
@@ -165,7 +166,8 @@ function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
 function addchecklist({ params, user, service: { db } }: UserCall): Answer {
   const membership = administeredItem(db, params.number('ic'), user);
   const form: CheckListForm = { ...(params.json('checklist') ?? {}) };
-  saveOnce(db, user.userCode, params.value('insertId'), form, (sent, id = Number(form.id)) => {
+  const find = (id: number) => findCheckList(db, user.userCode, id);
+  saveOnce(db, user.userCode, params.value('insertId'), form, find, (sent, id = Number(form.id)) => {
     return setCheckList(db, membership, { ...sent, id });
   });
   return { success: true };

@@ -35,13 +35,12 @@ function save(call: UserCall, movementCode?: number): MovementAnswer {
   const { distance, reading, ...form } = readForm(call);
   // What was read says how far it was, once: by now the meter has moved on.
   const said = { ...form, ...(reading === undefined ? { distance } : { reading }) };
-  saveOnce(db, user.userCode, params.value('insertId'), said, ({ changedFields }, known) => {
+  const find = (code: number) => getMovement(db, membership.item.itemCode, code);
+  saveOnce(db, user.userCode, params.value('insertId'), said, find, ({ changedFields }, known) => {
     refuseLocked(membership);
-    const isThere = known !== undefined && getMovement(db, membership.item.itemCode, known) !== undefined;
-    const isRead = !isThere || (readChangedFields({ changedFields })?.includes('reading') ?? true);
+    const isRead = known === undefined || (readChangedFields({ changedFields })?.includes('reading') ?? true);
     const news = { ...form, distance, reading: isRead ? reading : undefined, changedFields };
-    const code = isThere ? known : movementCode;
-    // It is new, or was deleted on another device before its user has corrected it here.
+    const code = known ?? movementCode;
     if (code === undefined) return addMovement(db, membership, news);
     changeMovement(db, membership, code, news);
     return code;

@@ -32,11 +32,10 @@ function save(call: UserCall, noteCode?: number): NoteAnswer {
   const { params, user, service } = call;
   const { db } = service;
   const membership = memberItem(db, params.number('itemCode'), user);
-  const firstId = saveOnce(db, user.userCode, params.value('insertId'), readForm(call), (form, known) => {
+  const insertId = params.value('insertId');
+  const find = (code: number) => getNote(db, membership.item.itemCode, code);
+  const firstId = saveOnce(db, user.userCode, insertId, readForm(call), find, (form, code = noteCode) => {
     refuseLocked(membership);
-    const isThere = known !== undefined && getNote(db, membership.item.itemCode, known) !== undefined;
-    const code = isThere ? known : noteCode;
-    // It is new, or was deleted on another device before its user has corrected it here.
     if (code === undefined) return addNote(db, membership, form);
     changeNote(db, membership, code, form);
     return code;

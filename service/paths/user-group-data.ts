@@ -6,6 +6,7 @@ import {
   addGroup,
   addToGroup,
   changeGroup,
+  findGroup,
   type GroupForm,
   getGroup,
   listParts,
@@ -25,7 +26,8 @@ function insert(call: UserCall): PeopleAnswer {
   refuseOthers(call);
   const { params, user, service } = call;
   const { db } = service;
-  const userGroupCode = saveOnce(db, user.userCode, params.value('insertId'), readForm(call), (form, known) => {
+  const find = (code: number) => findGroup(db, code);
+  const userGroupCode = saveOnce(db, user.userCode, params.value('insertId'), readForm(call), find, (form, known) => {
     if (known === undefined) return addGroup(db, user.userCode, form);
     change(db, known, form);
     return known;

@@ -1,7 +1,7 @@
 import type { PromotionLink, PromotionStatus } from '../../src/core/protocol.ts';
 import { ACTIVE, DECLINED, EVERYWHERE, IN_REVIEW, LONG, NEW, PAUSED, RADII, SHORT } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
-import { findAddition, saveOnce } from '../additions.ts';
+import { saveOnce } from '../additions.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
 import { isChanged, readChoice, readPosition, readText, readTitle, withStored } from '../items/input.ts';
@@ -76,22 +76,13 @@ export async function savePromotion(
   // A new one says all of itself, whatever its user has typed.
   const changedFields = Number(form.promoCode) === NEW ? undefined : form.changedFields;
   const said = { ...toFields(form), picture: form.picture, changedFields };
-  const id = toCurrentId(db, user, insertId);
-  const promoCode = saveOnce(db, user.userCode, id, said, (sent, code = Number(form.promoCode)) => {
+  const find = (code: number) => findPromotion(db, code);
+  const promoCode = saveOnce(db, user.userCode, insertId, said, find, (sent, code = Number(form.promoCode)) => {
     if (code === NEW) return add(db, user, form, picture);
     changePromotion(db, user, code, { ...form, changedFields: sent.changedFields }, picture);
     return code;
   });
   return { promoCode, status: getPromotion(db, promoCode).status };
-}
-
-/**
- * What came under an id may have been deleted on another device, before its user has corrected it here: he saves it as
- * another one, which has an id of its own.
- */
-function toCurrentId(db: Database, user: User, insertId?: string): string | undefined {
-  const code = findAddition(db, user.userCode, insertId)?.codes[0];
-  return code === undefined || findPromotion(db, code) ? insertId : toCurrentId(db, user, `${code} ${insertId}`);
 }
 
 /**
