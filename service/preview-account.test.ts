@@ -18,13 +18,18 @@ test('who gets into the preview account reaches nobody from there, and leaves no
   const { itemCodePublic } = mia.tree.items.get(itemCode)!.entry;
   const requests: [string, Record<string, unknown>][] = [
     ['itemData', itemForm(mia)],
+    ['itemData', { action: 'delete', itemCode: 1 }],
     ['itemUserData', { action: 'request', itemCode }],
+    ['itemUserData', { action: 'delete', itemCode }],
     ['itemUserData', { action: 'accept', itemCodeExternal: itemCodePublic }],
     ['chatDataUser', { action: 'insert', itemCode: 0, chatUserCode: mia.userCode, message: 'Hello' }],
     ['promoData', { action: 'save', data: '{"promoCode":-1,"title":"Look"}' }],
     ['userData', { action: 'insert', name: 'Somebody' }],
   ];
-  for (const [path, params] of requests) expect((await visitor.send(path, params)).success, path).toBe(false);
+  for (const [path, params] of requests) {
+    const { success, serverMessages } = await visitor.send(path, params);
+    expect([success, serverMessages], path).toEqual([false, undefined]);
+  }
   for (const params of [
     { action: 'position', lat: 47.4, lng: 8.5 },
     { action: 'config', config: 'formatTime', value: 'h:mm a' },

@@ -1,5 +1,6 @@
 import { type Answer, FOR_ADMINISTRATORS, type LanguageCode, LOCKED, SAMPLE_ITEM_CODE } from '../src/core/protocol.ts';
 import { type Reason, Refused, type UserCall } from './calls.ts';
+import { isPreview } from './preview-account.ts';
 import { text, writeNumber } from './texts.ts';
 
 /**
@@ -15,6 +16,8 @@ export function explained<Result extends Answer>(
       return await answer(call);
     } catch (error) {
       if (!(error instanceof Refused) || error.answer.serverMessages || !isUnknown(error.answer)) throw error;
+      // The client of the preview account says itself that it is one.
+      if (isPreview(call.user)) throw error;
       throw new Refused({ ...error.answer, serverMessages: [explain(call, error.answer)] });
     }
   };

@@ -126,6 +126,7 @@ function statistics({ params, user, service: { db } }: UserCall): ItemAnswer {
 
 /** What is gone already needs no deletion. */
 function remove({ params, user, service: { db } }: UserCall): Answer {
+  keepPreview(user);
   const itemCode = readNumber(params.value('itemCode'));
   if (findItem(db, itemCode)) deleteItem(db, ownItem(db, itemCode, user).item);
   return { success: true };

@@ -180,6 +180,7 @@ function end(call: UserCall, userCode: number, banned = false): void {
   const { params, user, service } = call;
   const { db } = service;
   const itemCode = params.number('itemCode') ?? 0;
+  keepPreview(user);
   if (userCode !== user.userCode) administeredItem(db, itemCode, user);
   const item = getItem(db, itemCode);
   const member = getMember(db, itemCode, userCode);
