@@ -1,4 +1,5 @@
 import type { LanguageCode } from '../src/core/protocol.ts';
+import { MOST_LETTERS } from '../src/core/text-lengths.ts';
 import { DELETED } from '../src/model/promotion.ts';
 import { introduce } from './acquaintances.ts';
 import { type Database, seconds } from './database.ts';
@@ -31,8 +32,6 @@ export interface User {
   sampleDroppedRev: number | null;
   sampleAcceptedRev: number | null;
 }
-
-export const LONGEST_NAME = 45;
 
 /** The account that shows a demonstration: the client brings its data itself, under this code. */
 export const PREVIEW_USER = 9093;
@@ -106,7 +105,7 @@ export function findInvited(db: Database, email: string, name: string): { user: 
   if (known) return { user: known, isNew: false };
   const invitedKey = hashToken(emailKey(email));
   return db.change((rev) => {
-    const row = { name: name.slice(0, LONGEST_NAME), invitedKey, joinTime: seconds(), rev, settingsRev: rev };
+    const row = { name: name.slice(0, MOST_LETTERS.userName), invitedKey, joinTime: seconds(), rev, settingsRev: rev };
     const sql = 'SELECT * FROM users WHERE invitedKey = ?';
     const user = db.get<User>(sql, invitedKey) ?? getUser(db, db.insert('users', row))!;
     return { user, isNew: true };

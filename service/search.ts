@@ -1,5 +1,5 @@
 import type { Answer } from '../src/core/protocol.ts';
-import { LONGEST_NAME } from './accounts.ts';
+import { MOST_LETTERS } from '../src/core/text-lengths.ts';
 import type { UserCall } from './calls.ts';
 import type { Params } from './params.ts';
 
@@ -49,7 +49,7 @@ export function readCodes({ params }: UserCall, name: string): string | null {
 
 /** What is searched for, as text to compare names with. It is cut first: one text with many accents takes seconds. */
 export function readSearched(params: Params): string {
-  return toComparable(params.text('s').trim().slice(0, LONGEST_NAME));
+  return toComparable(params.text('s').trim().slice(0, MOST_LETTERS.userName));
 }
 
 /** Accents and capitals make no difference. */

@@ -1,4 +1,5 @@
 import { AND_LATER, ONLY_THIS } from '../../src/core/protocol.ts';
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
 import { BLOCKED, BOOKED } from '../../src/model/booking.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, bookingCard, type CardStatus, CHANGED, DELETED, FINISHED } from '../chat/cards.ts';
@@ -264,7 +265,7 @@ function readSharing(db: Database, { item, settings, member }: Membership, form:
   const own = (): number[] => (stored.length > 0 ? stored : [member.userCode]);
   const isBlocked = (before?.bookingType ?? Number(form.bookingType)) === BLOCKED;
   return {
-    info: readText(form.info, 256),
+    info: readText(form.info, MOST_LETTERS.recordInfo),
     split: JSON.stringify(isBlocked ? [] : readSharers(db, item.itemCode, readJson(form.split), stored, own)),
     splitReceiver: before?.splitReceiver ?? JSON.stringify(isBlocked ? [] : receiversOf(item, settings)),
     costsPer: before?.costsPer ?? (isBlocked ? 0 : priceOf(settings, 'valuePricePerHour')),

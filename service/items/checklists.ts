@@ -1,4 +1,5 @@
 import type { CheckList, SyncEntry } from '../../src/core/protocol.ts';
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
 import { Refused } from '../calls.ts';
 import type { Database } from '../database.ts';
 import type { SyncRequest } from '../sync-subject.ts';
@@ -45,7 +46,7 @@ export function setCheckList(db: Database, { item, member }: Membership, form: C
     if (!known || form.name !== undefined) {
       const { name } = known ? withStored(form, { name: known.name }) : form;
       const list = mergeEntries(known ? JSON.parse(known.list) : [], form);
-      const texts = { userCode, name: readTitle(name, 25), list: JSON.stringify(list) };
+      const texts = { userCode, name: readTitle(name, MOST_LETTERS.checkListName), list: JSON.stringify(list) };
       if (known && administersAll(db, id, userCode)) {
         db.update('checklists', { id }, texts);
       } else {
@@ -128,5 +129,7 @@ interface Entry {
 
 function readEntries(list: unknown): Entry[] {
   if (!Array.isArray(list) || list.length === 0 || list.length > 100) throw new Refused();
-  return list.map((entry) => ({ text: readText((entry as { text?: unknown } | null)?.text, 100) }));
+  return list.map((entry) => ({
+    text: readText((entry as { text?: unknown } | null)?.text, MOST_LETTERS.checkListEntry),
+  }));
 }

@@ -1,3 +1,4 @@
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
 import { COST_FIELDS, PAY_OFF, withKind } from '../../src/model/cost.ts';
 import { GROUP_EXPENSE } from '../../src/model/cost-split.ts';
 import { Refused } from '../calls.ts';
@@ -52,7 +53,7 @@ export function readCost(
     split: JSON.stringify(split),
     value,
     valuta,
-    info: readText(form.info, 256),
+    info: readText(form.info, MOST_LETTERS.recordInfo),
     savings: isShared ? readFlag(form.savings) : 0,
     movements: isShared ? readFlag(form.movements) : 0,
     bookings: isShared ? readFlag(form.bookings) : 0,

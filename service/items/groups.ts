@@ -1,4 +1,5 @@
 import type { UserGroup } from '../../src/core/protocol.ts';
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
 import { introduceGroups } from '../acquaintances.ts';
 import { Refused } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
@@ -192,8 +193,8 @@ function listFull(db: Database, itemCode: number, userCodes: readonly number[]):
 
 function readGroup({ name, description, admin, isPublic }: GroupForm) {
   return {
-    name: readTitle(name, 45),
-    description: readText(description, 256),
+    name: readTitle(name, MOST_LETTERS.groupName),
+    description: readText(description, MOST_LETTERS.groupDescription),
     admin: readFlag(admin),
     isPublic: readFlag(isPublic),
   };

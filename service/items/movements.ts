@@ -1,3 +1,4 @@
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, type CardStatus, CHANGED, DELETED, movementCard } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
@@ -103,7 +104,7 @@ function readMovement(db: Database, { item, member }: Membership, form: Movement
   const distance = isTyped ? readNumber(form.distance) : distanceTo(db, itemCode, readNumber(form.reading), before);
   if (distance <= 0) throw new Refused();
   const split = JSON.stringify(readSharers(db, itemCode, form.split, stored, others));
-  return { distance, info: readText(form.info, 256), split };
+  return { distance, info: readText(form.info, MOST_LETTERS.recordInfo), split };
 }
 
 /** Makes a change and lets the members hear of it. `write` answers the trip's code, or the trip when it's gone. */

@@ -1,3 +1,4 @@
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
 import { Refused } from '../calls.ts';
 import { ADDED, CHANGED, DELETED, noteCard, noteCommentCard } from '../chat/cards.ts';
 import { postEvent } from '../chat/post.ts';
@@ -102,5 +103,9 @@ function findOwnNote(db: Database, { item, member }: Membership, noteCode: numbe
 }
 
 function readNote({ title, info, sticky }: NoteForm) {
-  return { title: readTitle(title, 40), info: readText(info, 512), sticky: readFlag(sticky) };
+  return {
+    title: readTitle(title, MOST_LETTERS.noteTitle),
+    info: readText(info, MOST_LETTERS.noteInfo),
+    sticky: readFlag(sticky),
+  };
 }

@@ -1,3 +1,4 @@
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
 import type { User } from '../accounts.ts';
 import { renewConversations } from '../chat/post.ts';
 import { type Database, seconds } from '../database.ts';
@@ -88,10 +89,10 @@ function readItem({ name, info, config }: ItemForm) {
   const { itemLocation, itemTags, ...settings } = readSettings(config);
   const [lat, lng] = itemLocation;
   const position: Position | undefined = itemLocation.length === 2 ? readPosition({ lat, lng }) : undefined;
-  const tags = itemTags.slice(0, 5).map((tag) => readText(tag, 45));
+  const tags = itemTags.slice(0, 5).map((tag) => readText(tag, MOST_LETTERS.itemTag));
   return {
-    name: readTitle(name, 25),
-    info: readText(info, 256),
+    name: readTitle(name, MOST_LETTERS.itemName),
+    info: readText(info, MOST_LETTERS.itemInfo),
     settings: { ...settings, itemTags: tags, itemLocation: [] } satisfies ItemSettings,
     position,
   };

@@ -1,4 +1,5 @@
 import { type Answer, EVERYBODY, type MessageAnswer } from '../../src/core/protocol.ts';
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
 import { isReserved } from '../acquaintances.ts';
 import { addOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
@@ -23,7 +24,7 @@ async function insert(call: UserCall): Promise<MessageAnswer> {
   keepPreview(user);
   refuseStranger(call, itemCode, otherCode);
   const picture = await keepChatPicture(call);
-  const text = picture ? '' : readTitle(params.text('message'), 512);
+  const text = picture ? '' : readTitle(params.text('message'), MOST_LETTERS.message);
 
   const tempKey = params.value('tempKey')?.slice(0, 40);
   const insertId = tempKey && `${channelOf(itemCode, user.userCode, otherCode)} ${tempKey}`;

@@ -1,4 +1,5 @@
 import type { MessageAnswer, NoteAnswer } from '../../src/core/protocol.ts';
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
 import { addOnce, saveOnce } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { confirmChatPicture, keepChatPicture } from '../chat/chat-picture.ts';
@@ -66,7 +67,7 @@ async function comment(call: UserCall): Promise<MessageAnswer> {
   const noteCode = readNumber(params.value('noteCode'));
   if (!mayComment(db, membership, noteCode)) throw new Refused();
   const chatObject = await keepChatPicture(call);
-  const text = chatObject ? '' : readTitle(params.text('message'), 512);
+  const text = chatObject ? '' : readTitle(params.text('message'), MOST_LETTERS.message);
   const tempKey = params.value('tempKey')?.slice(0, 40);
   const insertId = params.value('insertId') ?? tempKey;
   const chatCode = addOnce(db, user.userCode, insertId && `note ${noteCode} ${insertId}`, () => {

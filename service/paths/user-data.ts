@@ -1,5 +1,6 @@
 import type { Answer, LanguageAnswer, UserDataAnswer } from '../../src/core/protocol.ts';
-import { getUser, LONGEST_NAME } from '../accounts.ts';
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
+import { getUser } from '../accounts.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import { showPerson } from '../items/members.ts';
 import { userPath } from '../path.ts';
@@ -26,7 +27,7 @@ export default userPath('userData', {
 function insert({ params, service: { db }, user }: UserCall): Answer {
   if (!params.has('name')) return { success: true };
   const name = params.text('name').trim();
-  if (name === '' || name.length > LONGEST_NAME) throw new Refused();
+  if (name === '' || name.length > MOST_LETTERS.userName) throw new Refused();
   keepPreview(user);
   db.change((rev) => {
     db.run('UPDATE users SET name = ?, rev = ? WHERE userCode = ?', name, rev, user.userCode);

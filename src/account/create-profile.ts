@@ -11,6 +11,7 @@ import { device } from '../core/device/device.ts';
 import { getDemoConfig } from '../core/hints.ts';
 import { UniversalLinks } from '../core/links.ts';
 import type { UserConfig } from '../core/protocol.ts';
+import { MOST_LETTERS } from '../core/text-lengths.ts';
 import { text, textMarkup } from '../core/texts.ts';
 import { getImageUrl, getUrl, URLHelper } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -30,7 +31,6 @@ declare module '../base/views.ts' {
 }
 
 const PICTURE_SIZE = 250;
-const LONGEST_NAME = 45;
 
 interface ProfileValues {
   name: string;
@@ -101,7 +101,7 @@ export class CreateProfile extends Panel {
       placeHolder: text('user.display.name'),
       autoCapitalize: true,
       autoComplete: 'name',
-      maxLength: LONGEST_NAME,
+      maxLength: MOST_LETTERS.userName,
       value: this.paramsOriginal.name,
     });
     const onTyped = (): void => this.onNameTyped(field.getValue());

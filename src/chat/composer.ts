@@ -7,13 +7,13 @@ import { ItemIcon } from '../components/item-icon.ts';
 import { chooseFile } from '../components/pictures/file-upload.ts';
 import { checkDemo } from '../core/demo-guard.ts';
 import { device } from '../core/device/device.ts';
+import { MOST_LETTERS } from '../core/text-lengths.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { ImageClass } from '../model/image.ts';
 import { createBarButton } from '../toolkit/bar-button.ts';
 import { TextAreaField } from '../toolkit/text-area.ts';
 
-const LONGEST_TEXT = 512;
 const MOST_LINES = 6;
 
 export interface ComposerEvents extends ComponentEvents {
@@ -50,7 +50,7 @@ export class Composer extends Container {
       placeHolder: text('chat.message.placeholder'),
       autoCapitalize: true,
       maxRows: MOST_LINES,
-      maxLength: LONGEST_TEXT,
+      maxLength: MOST_LETTERS.message,
       showMaxLengthIndicator: false,
       value: this.draft,
     });

@@ -2,6 +2,7 @@ import type { Code } from '../base/code.ts';
 import type { Config } from '../base/component.ts';
 import type { AnyRecord } from '../base/record.ts';
 import { App } from '../core/app.ts';
+import { MOST_LETTERS } from '../core/text-lengths.ts';
 import { text } from '../core/texts.ts';
 import type { List } from '../toolkit/list.ts';
 import { type SharingItem, TextFieldOptionUser } from '../toolkit/option-row-user.ts';
@@ -10,8 +11,6 @@ import { drawBalanceChange } from './balance-change.ts';
 
 /** Fields that the forms of several kinds of records have. */
 
-const LONGEST_INFO = 256;
-
 /** What a member notes about a record. */
 export function createInfoField(config: Config<TextAreaField>, onChange: (info: string) => void): TextAreaField {
   const field = TextAreaField.create({
@@ -19,7 +18,7 @@ export function createInfoField(config: Config<TextAreaField>, onChange: (info: 
     placeHolder: text('item.costs.form.info.label'),
     autoCapitalize: true,
     useClearIcon: true,
-    maxLength: LONGEST_INFO,
+    maxLength: MOST_LETTERS.recordInfo,
     ...config,
   });
   const report = (): void => onChange(field.getValue());

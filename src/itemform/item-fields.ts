@@ -1,6 +1,7 @@
 import { openView } from '../base/views.ts';
 import type { PictureEntry } from '../components/pictures/picture-entry.ts';
 import { PictureLib } from '../components/pictures/picture-strip.ts';
+import { MOST_LETTERS } from '../core/text-lengths.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import { TextAreaField } from '../toolkit/text-area.ts';
@@ -9,16 +10,13 @@ import type { ItemFormPage } from './item-form-page.ts';
 
 /** The fields for what an item is called and looks like. Each writes into the item that the given screen edits. */
 
-const LONGEST_NAME = 25;
-const LONGEST_INFO = 256;
-
 export function createNameField({ viewConfig }: ItemFormPage, placeHolder = text('item.name')): TextField {
   const { itemObject, disabled = false } = viewConfig;
   const field = TextField.create({
     name: 'name',
     placeHolder,
     required: true,
-    maxLength: LONGEST_NAME,
+    maxLength: MOST_LETTERS.itemName,
     autoCapitalize: true,
     disabled,
     value: itemObject.name,
@@ -37,7 +35,7 @@ export function createInfoField(
     id: 'itemInfo',
     name: 'itemInfo',
     placeHolder,
-    maxLength: LONGEST_INFO,
+    maxLength: MOST_LETTERS.itemInfo,
     autoCapitalize: true,
     disabled,
     value: itemObject.info ?? '',

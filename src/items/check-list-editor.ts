@@ -11,6 +11,7 @@ import { Store } from '../base/store.ts';
 import { tellFailure } from '../core/failures.ts';
 import { createInsertId } from '../core/helpers.ts';
 import type { CheckList } from '../core/protocol.ts';
+import { MOST_LETTERS } from '../core/text-lengths.ts';
 import { text } from '../core/texts.ts';
 import { ModelGeneric } from '../model/list-records.ts';
 import type { ClientAnswer } from '../net/request.ts';
@@ -72,7 +73,7 @@ export class CheckListEditor extends Container {
       placeHolder: text('checklist.name'),
       value: name,
       required: true,
-      maxLength: 25,
+      maxLength: MOST_LETTERS.checkListName,
       autoCapitalize: true,
       listeners: { keyup: () => this.validate(), change: () => this.validate() },
     });
@@ -131,7 +132,7 @@ export class CheckListEditor extends Container {
       defaults: { highlight: 'box', ui: 'confirm' },
       messages: {
         title: { text: text('checklist.newEntry') },
-        textbox: { maxLength: 100, placeHolder: text('item.info.itemDecription') },
+        textbox: { maxLength: MOST_LETTERS.checkListEntry, placeHolder: text('item.info.itemDecription') },
         hideOnMaskTap: false,
         buttonConfig: [
           {

@@ -7,6 +7,7 @@ import { pointAtFields } from '../components/record-form.ts';
 import { sendForm } from '../components/send-entry.ts';
 import { alert } from '../core/alert.ts';
 import type { PeopleAnswer } from '../core/protocol.ts';
+import { MOST_LETTERS } from '../core/text-lengths.ts';
 import { text } from '../core/texts.ts';
 import { getImageUrl } from '../core/urls.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -26,9 +27,6 @@ declare module '../base/views.ts' {
     panelUserGroupForm: ViewUserGroupForm;
   }
 }
-
-const LONGEST_NAME = 45;
-const LONGEST_DESCRIPTION = 256;
 
 /** Makes a group of people and items, or changes one. A new group gets its people and items once it is saved. */
 export class ViewUserGroupForm extends Panel {
@@ -86,7 +84,7 @@ export class ViewUserGroupForm extends Panel {
       ariaLabel: nameTitle,
       autoCapitalize: true,
       useClearIcon: true,
-      maxLength: LONGEST_NAME,
+      maxLength: MOST_LETTERS.groupName,
       value: name,
     });
     const descriptionField = TextAreaField.create({
@@ -94,7 +92,7 @@ export class ViewUserGroupForm extends Panel {
       ariaLabel: descriptionTitle,
       autoCapitalize: true,
       useClearIcon: true,
-      maxLength: LONGEST_DESCRIPTION,
+      maxLength: MOST_LETTERS.groupDescription,
       value: String(description),
     });
     for (const field of [nameField, descriptionField]) {

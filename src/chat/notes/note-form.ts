@@ -5,6 +5,7 @@ import { registerView } from '../../base/views.ts';
 import { pointAtFields, RecordForm } from '../../components/record-form.ts';
 import { App } from '../../core/app.ts';
 import type { NoteAnswer } from '../../core/protocol.ts';
+import { MOST_LETTERS } from '../../core/text-lengths.ts';
 import { text } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import { NoteDetailsModel } from '../../model/note.ts';
@@ -19,9 +20,6 @@ declare module '../../base/views.ts' {
     panelItemNoteForm: ViewItemNoteForm;
   }
 }
-
-const LONGEST_TITLE = 40;
-const LONGEST_INFO = 512;
 
 /** Writes a note, or changes one. */
 export class ViewItemNoteForm extends RecordForm {
@@ -69,7 +67,7 @@ export class ViewItemNoteForm extends RecordForm {
       name: 'title',
       ariaLabel: text('item.notes.form.title.label'),
       autoCapitalize: true,
-      maxLength: LONGEST_TITLE,
+      maxLength: MOST_LETTERS.noteTitle,
       value: data.title,
     });
     const info = TextAreaField.create({
@@ -77,7 +75,7 @@ export class ViewItemNoteForm extends RecordForm {
       ariaLabel: text('item.notes.form.info.label'),
       autoCapitalize: true,
       useClearIcon: true,
-      maxLength: LONGEST_INFO,
+      maxLength: MOST_LETTERS.noteInfo,
       value: data.info,
     });
     const sticky = CheckboxField.create({

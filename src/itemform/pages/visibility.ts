@@ -2,6 +2,7 @@ import { registered } from '../../base/registry.ts';
 import { registerView } from '../../base/views.ts';
 import { getVisibilityFieldSet } from '../../components/map/visibility-field-set.ts';
 import { MandantConfig } from '../../core/tenant.ts';
+import { MOST_LETTERS } from '../../core/text-lengths.ts';
 import { text } from '../../core/texts.ts';
 import { FieldSet } from '../../toolkit/field-set.ts';
 import { TextField } from '../../toolkit/text-field.ts';
@@ -14,7 +15,6 @@ declare module '../../base/views.ts' {
 }
 
 const TAGS = ['tag1', 'tag2', 'tag3', 'tag4', 'tag5'] as const;
-const LONGEST_TAG = 45;
 
 /** Who can find an item, by which words, and whether its members see each other. */
 export class ViewItemFormPublic extends ItemSettingsPage {
@@ -44,7 +44,7 @@ export class ViewItemFormPublic extends ItemSettingsPage {
       items: TAGS.map((tag, index) => {
         const placeHolder = text(`item.edit.tags.${index + 1}.placeholder`, undefined, '');
         const value = String(this.item[tag] ?? '');
-        const field = TextField.create({ name: tag, placeHolder, value, maxLength: LONGEST_TAG });
+        const field = TextField.create({ name: tag, placeHolder, value, maxLength: MOST_LETTERS.itemTag });
         const report = (): void => this.item.updateValue(tag, field.getValue());
         field.addListener({ keyup: report, change: report });
         return field;
