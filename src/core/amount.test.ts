@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseAmount, tidyAmount, writeAmount } from './amount.ts';
+import { parseAmount, tidyAmount, writeForTyping } from './amount.ts';
 import { App } from './app.ts';
 
 test.each([
@@ -72,7 +72,7 @@ test('a field shows the decimals as they were typed, with the sign of the device
   App.config.localDecimalSeperator = ',';
   expect(['1.234,50', '62.40', 'abc'].map(tidyAmount)).toEqual(['1234,50', '62,40', '']);
   // A rate comes as a text with three decimals or more.
-  expect(['62.40', '1.234', '1,234.500000', 'abc', 0.5].map(writeAmount)).toEqual([
+  expect(['62.40', '1.234', '1,234.500000', 'abc', 0.5].map(writeForTyping)).toEqual([
     '62,40',
     '1,234',
     '1234,500000',

@@ -25,7 +25,7 @@ export function parseAmount(written: string): number | undefined {
   return plain === '' ? undefined : Number(plain);
 }
 
-/** What was typed as `writeAmount` shows it. */
+/** What was typed as `writeForTyping` shows it. */
 export function tidyAmount(written: string): string {
   return showPlain(readTyped(written));
 }
@@ -34,7 +34,7 @@ export function tidyAmount(written: string): string {
  * An amount as a field shows it for typing on: with the decimal sign of the user's device and without groups. A text
  * keeps its decimals: "62.40".
  */
-export function writeAmount(amount: number | string): string {
+export function writeForTyping(amount: number | string): string {
   return showPlain(typeof amount === 'string' ? toPlainNumber(amount) : String(amount));
 }
 

@@ -1,4 +1,4 @@
-import { parseAmount, tidyAmount, writeAmount } from '../core/amount.ts';
+import { parseAmount, tidyAmount, writeForTyping } from '../core/amount.ts';
 import { formatMoney } from '../core/numbers.ts';
 import { InputField } from './input-field.ts';
 import { roundToStep } from './step.ts';
@@ -62,6 +62,6 @@ export class NumberField extends InputField<number | undefined> {
   protected override write(value: number | string | null | undefined): string {
     const { shownUnit } = this;
     if (shownUnit !== undefined && typeof value === 'number') return `${formatMoney(value)}\u00a0${shownUnit}`.trim();
-    return typeof value === 'string' || Number.isFinite(value) ? writeAmount(value as number | string) : '';
+    return typeof value === 'string' || Number.isFinite(value) ? writeForTyping(value as number | string) : '';
   }
 }
