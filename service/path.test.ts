@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Answer } from '../src/core/protocol.ts';
+import { Refused } from './calls.ts';
 import { openPath, superUserOnly, userPath } from './path.ts';
+import { explained } from './refusals.ts';
 import { startService, TestClient, TestUser } from './testing/client.ts';
 
 test('actions for super users refuse everybody else before they run, also on a path for all', async () => {
@@ -45,4 +47,17 @@ test('a right that the settings no longer give is gone after the next start, and
   for (const [name, value] of sue.cookies) client.cookies.set(name, value);
   const { sync } = await client.send('treeData', { sy_ts: sue.tree.syncTime });
   expect(sync?.data.find(({ code }) => code === 0)?.object).toMatchObject({ superUser: false });
+});
+
+test('where something was refused is told in the log while the service is developed, and never else', async () => {
+  const log = vi.spyOn(console, 'info').mockReturnValue();
+  const guard = (): Answer => {
+    throw new Refused();
+  };
+  for (const development of [false, true]) {
+    const running = await startService({ development }, [userPath('gate', explained(guard))]);
+    const mia = await TestUser.signUp(running, 'Mia');
+    await mia.send('gate');
+  }
+  expect(log.mock.calls).toEqual([[expect.stringContaining('at guard')]]);
 });

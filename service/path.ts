@@ -36,7 +36,7 @@ export function openPath(
   answers: Answers<Call>,
   limits: Pick<Path, 'perMinute' | 'longestOfStrangers'> = {},
 ): Path {
-  const answer = (call: Call): Promise<Answer> => answerRefused(() => answerAction(call, answers));
+  const answer = (call: Call): Promise<Answer> => answerRefused(call, () => answerAction(call, answers));
   return { name, method: 'POST', answer, perMinute: 300, ...limits };
 }
 
@@ -65,7 +65,7 @@ async function answerUser(call: Call, answers: Answers<UserCall>): Promise<Answe
   const userCall = toUserCall(call);
   if (!userCall) return NOT_LOGGED_IN;
   const { params, service, sync } = userCall;
-  const answer = await answerRefused(() => {
+  const answer = await answerRefused(call, () => {
     refuseFlood(userCall);
     return answerAction(userCall, answers);
   });
@@ -99,11 +99,13 @@ async function answerAction<C extends Call>(call: C, answers: Answers<C>): Promi
   return answers[action]!(call);
 }
 
-async function answerRefused(answer: () => Promise<Answer>): Promise<Answer> {
+async function answerRefused({ service }: Call, answer: () => Promise<Answer>): Promise<Answer> {
   try {
     return await answer();
   } catch (error) {
-    if (error instanceof Refused) return { success: false, ...error.answer };
-    throw error;
+    if (!(error instanceof Refused)) throw error;
+    // The answer doesn't say what was wrong.
+    if (service.settings.development) console.info(error.stack);
+    return { success: false, ...error.answer };
   }
 }

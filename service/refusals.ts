@@ -18,7 +18,8 @@ export function explained<Result extends Answer>(
       if (!(error instanceof Refused) || error.answer.serverMessages || !isUnknown(error.answer)) throw error;
       // The client of the preview account says itself that it is one.
       if (isPreview(call.user)) throw error;
-      throw new Refused({ ...error.answer, serverMessages: [explain(call, error.answer)] });
+      error.answer.serverMessages = [explain(call, error.answer)];
+      throw error;
     }
   };
 }
