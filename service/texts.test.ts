@@ -20,17 +20,35 @@ test('no French punctuation mark can begin a line', () => {
   expect(texts.filter(([, , , , french = '']) => /« |\S [?!:;»]/.test(french))).toEqual([]);
 });
 
+const sources = ['src', 'service'].flatMap((folder) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((path) => /\.(ts|css)$/.test(path) && !/testing|\.test\./.test(path))
+    .map((path) => `${folder}/${path}`),
+);
+
+function findUnknown(uses: RegExp, isThere: (name: string) => boolean): string[] {
+  return sources.flatMap((path) =>
+    [...readFileSync(path, 'utf8').matchAll(uses)]
+      .filter(([, name = '']) => !isThere(name))
+      .map(([, name]) => `${path}: ${name}`),
+  );
+}
+
 test.each([
-  ['text', texts, /\b(?:text|textMarkup)\(\s*'([^']+)'/g],
+  ['text', texts, /(?<!\.)\b(?:text|textMarkup)\(\s*'([^']+)'/g],
   ['picture', readTable('art/resources.tsv'), /(?:\b(?:getImageUrl|createBarButton)\(\s*'|images\/)([\w.-]+)/g],
-])('the client names no %s that there isn’t', (_, table, uses) => {
+])('the code names no %s that there isn’t', (_, table, uses) => {
   const known = new Set(table.map(([name]) => name));
-  const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter((path) => /\.(ts|css)$/.test(path));
-  const unknown = files
-    .filter((path) => !/testing|\.test\./.test(path))
-    .flatMap((path) => {
-      const names = [...readFileSync(`src/${path}`, 'utf8').matchAll(uses)].map(([, name]) => name);
-      return names.filter((name) => !known.has(name)).map((name) => `${path}: ${name}`);
-    });
-  expect(unknown).toEqual([]);
+  expect(findUnknown(uses, (name) => known.has(name))).toEqual([]);
+});
+
+test('what the code names like a text is one, or a piece of its key', () => {
+  const keys = texts.map(([key = '']) => key);
+  const beginnings = new Set(keys.map((key) => key.split('.')[0]));
+  const isThere = (name: string): boolean => {
+    // What a template fills in may be anything.
+    const piece = new RegExp(`\\b${name.replace(/\$\{.*?\}/g, '.*')}\\b`);
+    return !beginnings.has(name.split('.')[0]) || keys.some((key) => piece.test(key));
+  };
+  expect(findUnknown(/['`]((?:[\w.]|\$\{[^{}`]*\})+)(?<!png|mp3)['`]/g, isThere)).toEqual([]);
 });
