@@ -3,7 +3,7 @@ import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import { loadTexts } from '../core/testing/texts.ts';
 import type { ClientAnswer } from '../net/request.ts';
-import { sendEntry, sentFromHere } from './send-entry.ts';
+import { sendEntry, sendForm, sentFromHere } from './send-entry.ts';
 
 const showMessages = vi.fn();
 const onEnd = vi.fn();
@@ -56,4 +56,22 @@ test.each([{ success: false }, LOST])('whoever deletes what is gone by now has w
   sendEntry({ send: (callback) => callback(answer), isDeletion: true, isGone: () => true, onEnd });
   expect(onEnd).toHaveBeenCalledExactlyOnceWith(true, answer);
   expect(showMessages).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['goes on', false, { success: true }, ['done']],
+  ['can mend what was refused', false, { success: false }, ['failed']],
+  ['is somewhere else once he has left it', true, { success: true }, []],
+  ['goes on when a promotion has come in its place', true, { success: true, adObject: {} }, ['done']],
+])('whoever saves a form %s', (_, isLeft, answer, next) => {
+  const form = { isLeft, viewConfig: { insertId: 'first' }, showSaving: vi.fn() };
+  const calls: string[] = [];
+  sendForm(form as never, {
+    send: (callback) => callback(answer as ClientAnswer),
+    button: { setLoading: vi.fn() },
+    onDone: () => calls.push('done'),
+    onFailed: () => calls.push('failed'),
+  });
+  expect(calls).toEqual(next);
+  expect(form.viewConfig.insertId, 'what is changed next is another change').toBe(answer.success ? undefined : 'first');
 });
