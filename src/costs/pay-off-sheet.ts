@@ -114,7 +114,7 @@ class PayOff {
   }
 
   private writeAmount(value: number): string {
-    return [writeAmount(value), this.item.getCurrencySymbol()].filter(Boolean).join('\u00a0');
+    return writeAmount(value, this.item.getConfig('valueCurrency'));
   }
 
   private getListOptions(isPaying: boolean): ListOptions<TransferModel> {

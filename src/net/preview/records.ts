@@ -9,7 +9,9 @@ import type {
   Movement,
   UtcTime,
 } from '../../core/protocol.ts';
-import { writeCostSorter } from '../../model/cost.ts';
+import { BALANCE_RECORD } from '../../model/booking.ts';
+import { COST_BALANCE_RECORD, writeCostSorter } from '../../model/cost.ts';
+import { GROUP_EXPENSE } from '../../model/cost-split.ts';
 import { getDate } from './dates.ts';
 import { getPerson, ME, type PersonCode } from './people.ts';
 
@@ -17,9 +19,6 @@ import { getPerson, ME, type PersonCode } from './people.ts';
 
 const CAR_MEMBERS = ['47', '48', ME];
 const CAR = '127';
-const EXPENSE = 1;
-/** Begins a balance period. */
-const BALANCE_RECORD = 99;
 
 // -------------------------------------------------------------------------------------------------- bookings
 
@@ -202,7 +201,7 @@ interface CostFacts extends Partial<Pick<Cost, 'costType' | 'split' | 'savings'>
 
 function createCost(
   itemCode: string,
-  { valuta, costType = EXPENSE, ...facts }: CostFacts,
+  { valuta, costType = GROUP_EXPENSE, ...facts }: CostFacts,
   isRepeated = false,
 ): Omit<Cost, 'costsCode'> {
   const time = `${valuta}:00 UTC`;
@@ -231,7 +230,7 @@ export function createCarCosts(): CostsNode {
   return {
     objectDirty: true,
     objectCosts: CAR_COSTS.map(([costsCode, userCode, value, valuta, info, isSplit]) => {
-      const costType = costsCode === CAR_BALANCE_CODE ? BALANCE_RECORD : EXPENSE;
+      const costType = costsCode === CAR_BALANCE_CODE ? COST_BALANCE_RECORD : GROUP_EXPENSE;
       const facts = { userCode, value, valuta, info, costType, split: isSplit ? CAR_MEMBERS : [] } as const;
       return { costsCode, ...createCost(CAR, facts) };
     }),
