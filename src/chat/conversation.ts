@@ -31,8 +31,6 @@ export interface Conversation
   addMessages(messages: readonly MessageData[], silent?: boolean): unknown;
   /** Of a conversation it is a message, of a note the code of its newest comment. */
   getOldestMessage(): { chatCode: ChatCode } | ChatCode | undefined;
-  /** Only of a note: comments of others that are newer. */
-  getNewMessages?(chatCode: ChatCode): readonly MessageData[];
 }
 
 /** As requests name it, with how much of it the client has. */

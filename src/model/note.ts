@@ -93,13 +93,6 @@ export class NoteDetailsModel extends DataRecord<NoteData> {
     return this.data.chats?.at(-1)?.chatCode ?? 0;
   }
 
-  getNewMessages(chatCode: ChatCode): NoteChatDetailsModel['data'][] {
-    const { myUserCode } = App.config;
-    return (this.data.chats ?? []).filter(
-      (comment) => !sameCode(comment.fromUserCode, myUserCode) && Number(comment.chatCode) > Number(chatCode),
-    );
-  }
-
   getMessages(): MessageData[] {
     return [...(this.data.chats ?? []), ...this.getUnsent()];
   }

@@ -17,7 +17,8 @@ test('others comment on a note and change it, and what the user is writing there
     const objectNotes = texts.map((text, index) => {
       return {
         itemNoteChatCode: index + 1,
-        fromUserCode: ANNA,
+        // The second one he writes on another device.
+        fromUserCode: index === 1 ? ME : ANNA,
         text,
         createTime: '2027-01-01 09:00:00',
       } as NoteComment;
@@ -49,9 +50,9 @@ test('others comment on a note and change it, and what the user is writing there
   const key = 'temp_17';
   thread.messagesObject.addMessages([{ chatCode: key, temporary: key, fromUserCode: ME, text: 'Mine' }]);
   synchronise('Locks', 'First', 'Second');
-  expect(read(thread).slice(0, -1)).toEqual(['BoatLocks', 'Locks', 'FirstSecond']);
+  expect(read(thread).slice(0, -1)).toEqual(['BoatLocks', 'Locks', 'First', 'Second', 'Mine']);
   const again = open();
-  expect(read(again)).toEqual(['BoatLocks', 'Locks', 'FirstSecond', 'Mine', 'I mean']);
+  expect(read(again)).toEqual(['BoatLocks', 'Locks', 'First', 'Second', 'Mine', 'I mean']);
   again.afterSubmitMessage({ success: false }, key);
   expect(open().el.querySelector('.message-failed')).not.toBeNull();
 });

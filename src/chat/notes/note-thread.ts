@@ -71,12 +71,7 @@ export class NoteThread extends ViewMessages {
     if (!isChanged) return;
     const newest = this.viewConfig.content.getOldestMessage();
     this.showNote();
-    // While the user's own comment is on its way, it stands here already.
-    const note = this.messagesObject;
-    const isSending = note.getUnsent().length > 0;
-    this.addNewMessages(
-      isSending ? note.getNewMessages(newest) : note.getMessages().filter(({ chatCode }) => isOlder(newest, chatCode)),
-    );
+    this.addNewMessages(this.messagesObject.getMessages().filter(({ chatCode }) => isOlder(newest, chatCode)));
   }
 }
 
