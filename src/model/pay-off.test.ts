@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dropRests, settle } from './pay-off.ts';
+import { type Balance, dropRests, settle } from './pay-off.ts';
 
 const [ME, B, C, D] = [1, 2, 3, 4];
 
@@ -17,22 +17,32 @@ test.each([
   expect(settle(list).map(({ from, to, value }) => `${from}>${to} ${value}`)).toEqual(expected);
 });
 
+/** What the members have paid for all, by who paid it. */
+function share(members: number, paid: Record<number, number>): Balance[] {
+  const part = Object.values(paid).reduce((sum, value) => sum + Math.round((value / members) * 1e6) / 1e6, 0);
+  return Array.from({ length: members }, (_, userCode) => ({ userCode, balance: (paid[userCode] ?? 0) - part }));
+}
+
 test.each([
-  ['three share 20', [13.333334, -6.666667, -6.666667]],
-  ['three share 10', [6.666666, -3.333333, -3.333333]],
-  ['twelve share 100', [91.666663, ...Array(11).fill(-8.333333)]],
-  ['two are owed something', [-10.0034, -5.0067, 8.0067, 7.0034]],
-])('when each has paid what is proposed to him, nobody owes or gets anything: %s', (_, balances) => {
-  const members = balances.map((balance, userCode) => ({ userCode, balance }));
+  ['three share 20', share(3, { 0: 20 })],
+  ['three share 10', share(3, { 1: 10 })],
+  ['twelve share 100', share(12, { 0: 100 })],
+  ['two share half a cent', share(2, { 1: 36.81 })],
+  ['a club, each a bit more than half a cent', share(150, { 0: 25 })],
+  ['a club, each a bit less than half a cent, and one is owed little', share(150, { 0: 20, 149: 0.5 })],
+  ['two are owed something', [-10.0034, -5.0067, 8.0067, 7.0034].map((balance, userCode) => ({ userCode, balance }))],
+])('everybody pays or gets what he should, to the cent, and then nobody owes anything: %s', (_, members) => {
+  const before = members.map(({ balance }) => balance);
   for (const payer of members) {
     for (const { from, to, value } of settle(members)) {
       if (from !== payer.userCode) continue;
       payer.balance += value;
       members[to as number]!.balance -= value;
     }
-    expect(dropRests(members).get(payer.userCode)).toBeGreaterThanOrEqual(0);
+    expect(dropRests(members).get(payer.userCode!)).toBeGreaterThanOrEqual(0);
   }
-  expect([...dropRests(members).values()]).toEqual(balances.map(() => 0));
+  expect([...dropRests(members).values()]).toEqual(before.map(() => 0));
+  for (const { balance } of members) expect(Math.abs(balance)).toBeLessThan(0.01);
 });
 
 test.each([

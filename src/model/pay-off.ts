@@ -21,27 +21,59 @@ export const ignoreRest = (balance: number): number => (Math.abs(balance) < MOST
 
 /** As amounts are written. */
 export function toCents(amount: number): number {
-  return Math.round(Number(ignoreRest(amount).toFixed(2)) * 100);
+  const open = ignoreRest(amount);
+  return Math.sign(open) * Math.round(Math.abs(open) * 100 + 1e-6);
 }
 
 /**
  * The payments that settle all balances as far as they match: who owes most pays first, and pays those who are owed
- * most. All is taken in whole cents: payments that are rounded one by one leave some cents to be paid after them.
+ * most.
  */
 export function settle(balances: readonly Balance[]): Transfer[] {
-  const members = balances.map(({ userCode, balance }) => ({ userCode: userCode as Code, cents: toCents(balance) }));
-  members.sort((first, second) => first.cents - second.cents);
+  const members = roundTogether(balances).sort((first, second) => first.cents - second.cents);
   const transfers: Transfer[] = [];
   for (const payer of members) {
-    for (const receiver of members.toReversed()) {
+    while (payer.cents < 0) {
+      const receiver = members.at(-1)!;
       const cents = Math.min(-payer.cents, receiver.cents);
-      if (cents <= 0) continue;
+      if (cents <= 0) return transfers;
       transfers.push({ from: payer.userCode, to: receiver.userCode, value: cents / 100 });
       payer.cents += cents;
       receiver.cents -= cents;
+      if (receiver.cents === 0) members.pop();
     }
   }
   return transfers;
+}
+
+interface Rounded {
+  userCode: Code;
+  cents: number;
+}
+
+/**
+ * The balances in whole cents that add up as the balances do. Rounded one by one they don't: in a large club that would
+ * be as much as somebody's whole debt. So some of those whose rounding has brought it about are a cent off.
+ */
+function roundTogether(balances: readonly Balance[]): Rounded[] {
+  const members = balances.map((member) => ({
+    userCode: member.userCode as Code,
+    balance: member.balance,
+    cents: toCents(member.balance),
+  }));
+  const total = balances.reduce((sum, { balance }) => sum + balance, 0);
+  const excess = members.reduce((sum, { cents }) => sum + cents, 0) - toCents(total);
+  const step = Math.sign(excess);
+  // Whoever was a cent off and has paid has that cent left: he comes first, so that he needn't pay it after all.
+  const order = ({ cents }: Rounded): number => -step / cents;
+  members
+    .filter(({ cents, balance }) => cents !== 0 && (cents - balance * 100) * step > 0.001)
+    .sort((first, second) => order(first) - order(second) || Number(first.userCode) - Number(second.userCode))
+    .slice(0, Math.abs(excess))
+    .forEach((member) => {
+      member.cents -= step;
+    });
+  return members;
 }
 
 /**
