@@ -200,6 +200,15 @@ describe('while the form is open', () => {
     expect(readPrice()[1]).toBe(`Price: 1.00 per hour, ${total} in total`);
   });
 
+  test('what is left to pay for one who gets a part of the price follows those who share his booking', () => {
+    open([{}], { split: [ME, 2, 4] });
+    vi.spyOn(items[0]!, 'getMovementCostReceiver').mockReturnValue([ME, 5, 6, 7]);
+    change({ valuePricePerHour: 1 });
+    expect(readPrice()[1]).toBe('Price: 1.00 per hour, 2.17 in total');
+    client.tree.fireEvent('AppStoreItemUserRemoved', [{ item: items[0]!, userCode: 2 }]);
+    expect(readPrice()[1]).toBe('Price: 1.00 per hour, 6.50 in total');
+  });
+
   test('whoever shares a booking whose price its user gets reads all of it', () => {
     open([{}], { shareCode: 3, costsPer: 1, userCode: 2, split: [ME, 2], splitReceiver: [2] });
     expect(readPrice()[1]).toBe('Price: 1.00 per hour, 26.00 in total');

@@ -276,7 +276,7 @@ export class FormShare extends RecordForm {
       split: this.booking.data.split ?? [],
       isAhead: this.isNew,
       onChange: (split) => {
-        this.change({ split });
+        this.change('split', split);
         this.fields.setInstructions(this.describePrice());
       },
       preview: (split) => {
@@ -289,11 +289,11 @@ export class FormShare extends RecordForm {
   private createInfo(): TextAreaField {
     const value = replaceLanguageText(this.booking.data.info);
     const config = { value, disabled: this.isReadOnly, useClearIcon: false };
-    return createInfoField(config, (info) => this.change({ info }));
+    return createInfoField(config, (info) => this.change('info', info));
   }
 
-  private change(values: Partial<BookingData>): void {
-    for (const booking of this.bookings) booking.set(values);
+  private change(name: 'split' | 'info', value: unknown): void {
+    for (const booking of this.bookings) booking.set(name, value);
     this.updateSaveButton();
   }
 
