@@ -150,7 +150,7 @@ export function closeFinishedBookings(db: Database, until: number): void {
   for (const ended of over) {
     const { shareCode, itemCode, userCode, closesAt, costsPer } = ended;
     db.change((rev) => {
-      // Only what costs something is worth a message.
+      // Only what costs something, or changes what the others pay, is worth a message.
       const changes = costsPer > 0 || isPaidByTime(db, itemCode) ? watchSums(db, itemCode, ended) : undefined;
       db.run('UPDATE bookings SET closeTime = closesAt, closesAt = NULL WHERE shareCode = ?', shareCode);
       noteChange(db, itemCode, rev, 'shares');

@@ -87,6 +87,28 @@ test.each<[string, object, number[][]]>([
   expect(cards.map((changes) => people.map(({ userCode }) => changes[userCode]?.d ?? 0))).toEqual(expected);
 });
 
+test('each card goes on from the balances of the one before', async () => {
+  const running = await startService();
+  const ann = await TestUser.signUp(running, 'Ann');
+  const ben = await TestUser.signUp(running, 'Ben');
+  const itemCode = await shareItem(ann, [ben]);
+  const book = (fromDate: string, toDate: string) => booking('insert', itemCode, { fromDate, toDate });
+  await ann.ask('itemCostsData', cost('insert', itemCode, { bookings: 1 }));
+  await ann.ask('calendarData', book(hoursFromNow(1), hoursFromNow(3)));
+  // Due at the moment when Ann's use is over.
+  const monthly = { valuta: `${hoursFromNow(3)}:00`, interval: 1, bookings: 1, value: 12 };
+  await ben.ask('itemCostsData', cost('insert', itemCode, monthly));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${hoursFromNow(6)}Z`) });
+  // Entered after its time.
+  await ben.ask('calendarData', book(hoursFromNow(4), hoursFromNow(5)));
+  await ben.ask('treeData');
+  const balances = readBalances(running, itemCode, ben);
+  expect(balances).toEqual([-45, 0, 12, -22, -24]);
+  expect(readBalances(running, itemCode, ben, 'd')).toEqual(
+    balances.map((sum, index) => sum - (balances[index - 1] ?? 0)),
+  );
+});
+
 test('an expense that is due at midnight is news of its day, also on a device whose clock is a little slow', async () => {
   const running = await startService();
   const ann = await TestUser.signUp(running, 'Ann');
@@ -100,9 +122,9 @@ test('an expense that is due at midnight is news of its day, also on a device wh
   for (const slow of [0, 30]) expect(new Date((createTime - slow) * 1000).toISOString()).toContain(`${day}T00:00`);
 });
 
-/** What somebody was owed after each of the events that have changed it. */
-function readBalances({ app }: Running, itemCode: number, { userCode }: TestUser): number[] {
+/** What somebody was owed after each of the events that have changed it, or by how much each has (`d`). */
+function readBalances({ app }: Running, itemCode: number, { userCode }: TestUser, figure: 'b' | 'd' = 'b'): number[] {
   const sql = 'SELECT object FROM messages WHERE channel = ? AND object LIKE \'%"bc"%\' ORDER BY chatCode';
   const cards = app.service.db.all<{ object: string }>(sql, String(itemCode));
-  return cards.map(({ object }) => JSON.parse(object).bc[userCode].b);
+  return cards.map(({ object }) => JSON.parse(object).bc[userCode][figure]);
 }
