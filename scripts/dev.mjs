@@ -12,7 +12,9 @@ await mustRun('node', ['scripts/icons.mjs']);
 let service;
 let restarting = Promise.resolve();
 const start = () => {
-  service = spawn('node', ['dist/service/main.js'], { stdio: 'inherit', env: { ...process.env, KORVALTA_DEV: '1' } });
+  // What it prints names the places in the sources.
+  const args = ['--enable-source-maps', 'dist/service/main.js'];
+  service = spawn('node', args, { stdio: 'inherit', env: { ...process.env, KORVALTA_DEV: '1' } });
 };
 const restart = () => {
   restarting = restarting.then(async () => {
@@ -25,7 +27,7 @@ const restart = () => {
   });
 };
 
-const watcher = await build({ logLevel: 'warn', build: { ssr: 'service/main.ts', watch: {} } });
+const watcher = await build({ logLevel: 'warn', build: { ssr: 'service/main.ts', sourcemap: true, watch: {} } });
 watcher.on('event', (event) => {
   if (event.code === 'BUNDLE_END') restart();
 });

@@ -2,6 +2,7 @@ import type { Answer } from '../src/core/protocol.ts';
 import { type Call, Refused, type UserCall } from './calls.ts';
 import { HOUR } from './database.ts';
 import { identify } from './identity.ts';
+import type { Service } from './service.ts';
 import { buildSync } from './sync.ts';
 import { toLanguageCode } from './texts.ts';
 import { countWithin } from './throttle.ts';
@@ -104,8 +105,12 @@ async function answerRefused({ service }: Call, answer: () => Promise<Answer>): 
     return await answer();
   } catch (error) {
     if (!(error instanceof Refused)) throw error;
-    // The answer doesn't say what was wrong.
-    if (service.settings.development) console.info(error.stack);
+    showRefused(service, error);
     return { success: false, ...error.answer };
   }
+}
+
+/** The answer doesn't say what was wrong: whoever develops the service reads where that was found. */
+export function showRefused({ settings }: Service, { stack }: Refused): void {
+  if (settings.development) console.info(stack);
 }

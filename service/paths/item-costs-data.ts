@@ -14,7 +14,7 @@ import { activeMembers, changeableItem, type Membership, memberItem, refuseLocke
 import { type KeptPictures, keepPictures } from '../items/receipts.ts';
 import { refuseUnseen } from '../items/unseen.ts';
 import { readTimezone } from '../local-times.ts';
-import { userPath } from '../path.ts';
+import { showRefused, userPath } from '../path.ts';
 import { serverTime } from '../times.ts';
 
 /** What an item has cost, one entry at a time or several that a client has kept while it had no connection. */
@@ -50,6 +50,7 @@ async function batch(call: UserCall): Promise<CostAnswer> {
       done.push(form);
     } catch (error) {
       if (!(error instanceof Refused)) throw error;
+      showRefused(service, error);
     }
   }
   const successList = done.map(({ offlineId }) => offlineId as WireCode);
