@@ -1,6 +1,7 @@
 import { createHash, createHmac, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { CODE_DIGITS } from '../src/core/text-lengths.ts';
 
 /** A value that nobody can guess: a token, a session, the name of a picture. */
 export function randomToken(): string {
@@ -55,7 +56,7 @@ export class ConfirmationCodes {
   }
 
   make(): string {
-    return String(randomInt(1000)).padStart(3, '0');
+    return String(randomInt(10 ** CODE_DIGITS)).padStart(CODE_DIGITS, '0');
   }
 
   /** `pending` names what the code confirms: the same code is stored differently each time. */

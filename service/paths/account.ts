@@ -1,4 +1,5 @@
 import type { AccountAnswer, Answer } from '../../src/core/protocol.ts';
+import { SHORTEST_PASSWORD } from '../../src/core/text-lengths.ts';
 import {
   chosenLanguage,
   deleteUser,
@@ -122,7 +123,7 @@ function init(call: Call): AccountAnswer {
 async function add(call: Call): Promise<AccountAnswer> {
   const { service, params, http, languages } = call;
   const [email, password] = [params.text('email'), params.text('pw')];
-  if (!isEmail(email) || password.length < 4 || password.length > LONGEST_PASSWORD) throw new Refused();
+  if (!isEmail(email) || password.length < SHORTEST_PASSWORD || password.length > LONGEST_PASSWORD) throw new Refused();
   const user = findUser(service.db, email);
   // Whoever uses up the codes of an address leaves its owner's browser some.
   const device = user && findDevice(call, user.userCode);

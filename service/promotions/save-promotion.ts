@@ -1,5 +1,6 @@
 import type { PromotionLink, PromotionStatus } from '../../src/core/protocol.ts';
-import { ACTIVE, DECLINED, EVERYWHERE, IN_REVIEW, LONG, NEW, PAUSED, RADII, SHORT } from '../../src/model/promotion.ts';
+import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
+import { ACTIVE, DECLINED, EVERYWHERE, IN_REVIEW, NEW, PAUSED, RADII } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
 import { saveOnce } from '../additions.ts';
 import { Refused } from '../calls.ts';
@@ -23,6 +24,8 @@ interface PromotionForm {
   /** What the user has changed: the rest may have been changed on another device, or decided by a super user. */
   changedFields?: unknown;
 }
+
+const { promotionTitle: SHORT, promotionText: LONG } = MOST_LETTERS;
 
 const STATUS = [ACTIVE, IN_REVIEW, PAUSED, DECLINED] as const;
 

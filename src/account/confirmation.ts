@@ -12,6 +12,7 @@ import { device } from '../core/device/device.ts';
 import { borrowLanguage } from '../core/language.ts';
 import { toLatinDigits } from '../core/number-format.ts';
 import type { AccountAnswer } from '../core/protocol.ts';
+import { CODE_DIGITS } from '../core/text-lengths.ts';
 import { AppRes, text, textMarkup, writeOfApp } from '../core/texts.ts';
 import { tellUnanswered } from '../core/unanswered.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -78,8 +79,8 @@ export class ViewConfirmation extends Panel {
       name: 'code',
       cls: 'confirmationCode',
       inputType: 'tel',
-      maxLength: 3,
-      placeHolder: '- - -',
+      maxLength: CODE_DIGITS,
+      placeHolder: ' -'.repeat(CODE_DIGITS).trim(),
       ariaLabel: text('confirmation'),
       autoComplete: 'one-time-code',
       useClearIcon: false,

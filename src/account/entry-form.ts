@@ -1,3 +1,5 @@
+import { CODE_DIGITS, SHORTEST_PASSWORD } from '../core/text-lengths.ts';
+
 /** What somebody wants who isn't in yet. */
 export type EntryMode = 'signIn' | 'signOn' | 'acLogin' | 'passwordReset';
 
@@ -19,7 +21,6 @@ export interface EntryForm {
 }
 
 const ADDRESS = /^[a-zA-Z0-9_.-]+@(?:[a-zA-Z0-9-]+\.)+[a-zA-Z0-9]{2,}$/;
-const SHORTEST_PASSWORD = 4;
 
 /** The text keys of a mistake. */
 export interface EntryMistake {
@@ -54,5 +55,5 @@ export function findMistake({
 }
 
 export function isConfirmationCode(code: string): boolean {
-  return /^\d{3}$/.test(code);
+  return code.length === CODE_DIGITS && /^\d+$/.test(code);
 }

@@ -20,9 +20,6 @@ export const NEW = -1;
 /** Kilometres around its place in which a promotion can be shown. */
 export const RADII = [5, 10, 25, 50, 100];
 export const EVERYWHERE = 0;
-/** So many letters the title and the button have at most, and so many the texts. */
-export const SHORT = 25;
-export const LONG = 256;
 
 const UNTRACKED = { persist: false };
 

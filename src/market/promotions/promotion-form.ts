@@ -12,6 +12,7 @@ import { sendForm } from '../../components/send-entry.ts';
 import { alert } from '../../core/alert.ts';
 import { App } from '../../core/app.ts';
 import type { Answer, PromotionStatus, TextsAnswer } from '../../core/protocol.ts';
+import { MOST_LETTERS } from '../../core/text-lengths.ts';
 import { prepareTextForPrinting, text } from '../../core/texts.ts';
 import { sendEventTracking } from '../../core/usage.ts';
 import {
@@ -22,11 +23,9 @@ import {
   DELETED,
   EVERYWHERE,
   IN_REVIEW,
-  LONG,
   PAUSED,
   PromotionDetailsModel,
   RADII,
-  SHORT,
 } from '../../model/promotion.ts';
 import type { ClientAnswer } from '../../net/request.ts';
 import { createBackButton } from '../../toolkit/bar-button.ts';
@@ -114,7 +113,7 @@ export class ViewPromotion extends Panel {
     this.input_buttonText = this.createText('buttonText', {
       label: text('promo.add.buttontext.label'),
       required: true,
-      maxLength: superUser ? undefined : SHORT,
+      maxLength: superUser ? undefined : MOST_LETTERS.promotionTitle,
     });
     this.input_buttonLink = this.createArea('buttonLink', text('promo.add.link'));
     this.previewRow = TextFieldOption.create({
@@ -165,13 +164,18 @@ export class ViewPromotion extends Panel {
   }
 
   private createText(name: TypedField, options: { label: string; required?: boolean; maxLength?: number }): TextField {
-    const field = TextField.create({ name, maxLength: SHORT, value: this.record.get(name), ...options });
+    const field = TextField.create({
+      name,
+      maxLength: MOST_LETTERS.promotionTitle,
+      value: this.record.get(name),
+      ...options,
+    });
     return this.takeTyped(name, field);
   }
 
   private createArea(name: TypedField, label: string): TextAreaField {
     const value = this.record.get(name);
-    return this.takeTyped(name, TextAreaField.create({ name, label, maxLength: LONG, value }));
+    return this.takeTyped(name, TextAreaField.create({ name, label, maxLength: MOST_LETTERS.promotionText, value }));
   }
 
   private takeTyped<F extends TextField>(name: TypedField, field: F): F {
