@@ -35,7 +35,7 @@ function findUnknown(uses: RegExp, isThere: (name: string) => boolean): string[]
 }
 
 test.each([
-  ['text', texts, /(?<!\.)\b(?:text|textMarkup)\(\s*'([^']+)'/g],
+  ['text', texts, /(?<!\.)\b(?:text|textMarkup)\(\s*(?:\w+, )?'([^']+)'/g],
   ['picture', readTable('art/resources.tsv'), /(?:\b(?:getImageUrl|createBarButton)\(\s*'|images\/)([\w.-]+)/g],
 ])('the code names no %s that there isn’t', (_, table, uses) => {
   const known = new Set(table.map(([name]) => name));
@@ -50,5 +50,7 @@ test('what the code names like a text is one, or a piece of its key', () => {
     const piece = new RegExp(`\\b${name.replace(/\$\{.*?\}/g, '.*')}\\b`);
     return !beginnings.has(name.split('.')[0]) || keys.some((key) => piece.test(key));
   };
-  expect(findUnknown(/['`]((?:[\w.]|\$\{[^{}`]*\})+)(?<!png|mp3)['`]/g, isThere)).toEqual([]);
+  const isFile = /\.(png|jpe?g|svg|mp3|csv|json|pdf)$/;
+  const named = /['`]((?:[\w.]|\$\{[^{}`]*\})+)['`]/g;
+  expect(findUnknown(named, (name) => isFile.test(name) || isThere(name))).toEqual([]);
 });
