@@ -85,16 +85,23 @@ test('a series goes on by the clock by which it was made, wherever it is changed
   expect(db.get('SELECT info, timezone FROM bookings')).toEqual({ info: 'From Dubai', timezone: 'UTC' });
 });
 
-test('what follows a deleted time keeps its hours, also when the clock skips them on the next day', async () => {
-  const { db, ask } = await bookThursdays();
-  const timezone = JSON.stringify({ name: 'Europe/Berlin', offset: 60 });
-  const night = { interval: 11, fromDate: '2031-03-29 02:00', toDate: '2031-03-29 06:00' };
-  const berlin = (action: string, entry: object) => ask(action, { ...night, ...entry }, undefined, timezone);
-  await berlin('insert', {});
-  await berlin('delete', { shareCode: 2, deleteMode: 2 });
-  const nights = db.all<BookingRow>('SELECT * FROM bookings WHERE interval = 11 ORDER BY fromDate');
-  const lengths = nights.flatMap((part) =>
-    begunOccurrences(part, Date.UTC(2031, 3, 2) / 1000).map(({ fromDate, toDate }) => (toDate - fromDate) / 3600),
-  );
-  expect(lengths).toEqual([3, 4, 4, 4]);
-});
+test.each([
+  ['the first one was deleted', '29 02:00', '29 06:00', '29 02:00', [3, 4, 4, 4]],
+  ['a later one was deleted', '28 02:00', '28 06:00', '29 02:00', [4, 3, 4, 4, 4]],
+  ['it is the hour in which they end', '28 23:00', '29 02:30', '28 23:00', [3.5, 3.5, 3.5, 3.5]],
+])(
+  'the times of a series keep their hours behind one that the clock skips: %s',
+  async (_, from, to, gone, expected) => {
+    const { db, ask } = await bookThursdays();
+    const timezone = JSON.stringify({ name: 'Europe/Berlin', offset: 60 });
+    const night = { interval: 11, fromDate: `2031-03-${from}`, toDate: `2031-03-${to}` };
+    const berlin = (action: string, entry: object) => ask(action, { ...night, ...entry }, undefined, timezone);
+    await berlin('insert', {});
+    await berlin('delete', { shareCode: 2, fromDate: `2031-03-${gone}`, deleteMode: 2 });
+    const nights = db.all<BookingRow>('SELECT * FROM bookings WHERE interval = 11 ORDER BY fromDate');
+    const lengths = nights.flatMap((part) =>
+      begunOccurrences(part, Date.UTC(2031, 3, 2) / 1000).map(({ fromDate, toDate }) => (toDate - fromDate) / 3600),
+    );
+    expect(lengths).toEqual(expected);
+  },
+);

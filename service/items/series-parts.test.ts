@@ -228,3 +228,24 @@ test('a change of a series that got no answer can be corrected in the same form'
   expect(await save({ info: ' Tools' })).toMatchObject({ success: true });
   expect(times().slice(2, 4)).toEqual(['4: 9-11 for 2', '5: 8-10 for 2 Tools']);
 });
+
+test('what is changed from a time on holds behind a gap, too, but not for what repeats in another way by now', async () => {
+  const { ask, times } = await share();
+  await ask('update', changeFrom(2, { interval_end: on(13) }));
+  await ask('delete', opened(5, { deleteMode: 2 }));
+  await ask('update', changeFrom(9, { interval: 12, interval_end: on(17) }));
+  await ask('update', changeFrom(2, { info: ' Tools' }));
+  const tools = [2, 3, 4, 6, 7, 8].map((day) => `${day}: 9-11 for 2 Tools`);
+  expect(times()).toEqual([...tools, '9: 9-11 for 2', '16: 9-11 for 2']);
+});
+
+test('whoever ends his use ends the time that has begun, by whatever part his device knows the series', async () => {
+  const { ask, times } = await share();
+  await ask('delete', opened(5, { deleteMode: 2 }));
+  for (const day of [3, 7]) {
+    vi.setSystemTime(JANUARY + (day - 1) * DAY + 10 * 60 * 60 * 1000);
+    expect(await ask('endBooking', { shareCode: 1 })).toMatchObject({ success: true });
+  }
+  const hours = times().map((time) => time.replace(' for 2', ''));
+  expect(hours).toEqual(['2: 9-11', '3: 9-10', '4: 9-11', '6: 9-11', '7: 9-10', '8: 9-11']);
+});
