@@ -47,6 +47,10 @@ test('counts what has happened on the calendar of those who look, for members an
     ...{ fromDate: time('2024-03-23T21:00Z'), toDate: time('2024-03-24T07:00Z') },
     interval_end: time('2024-04-02T00:00Z'),
   });
+  await member!.ask(
+    'calendarData',
+    booking('insert', itemCode, { fromDate: hoursFromNow(2), toDate: hoursFromNow(3) }),
+  );
   const { createTime, modifyTime } = row;
   const cost = { itemCode, userCode: owner!.userCode, savings: 1, movements: 0, bookings: 0, createTime, modifyTime };
   const split = JSON.stringify([owner!.userCode, member!.userCode]);
