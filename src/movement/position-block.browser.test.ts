@@ -50,20 +50,37 @@ test.each([
   if (times) expect(client.shown[0]?.viewConfig.callback !== undefined).toBe(picks);
 });
 
-test('only news of the item itself end the wait for its new place', () => {
-  App.config.appStatus = 2;
-  let onChange = (_items: Item[]): void => {};
-  const addListener = (_event: never, fn: never): (() => void) => {
-    onChange = fn;
+/** What the block does at each event of the tree. */
+function listen(): Map<string, (items: Item[]) => void> {
+  const listeners = new Map<string, (items: Item[]) => void>();
+  const addListener = (event: string, fn: (items: Item[]) => void): (() => void) => {
+    listeners.set(event, fn);
     return () => {};
   };
   registerFake('TreeStore', { ...lookup('TreeStore'), addListener: addListener as never, synchronize: () => {} });
+  return listeners;
+}
+
+test('only news of the item itself end the wait for its new place', () => {
+  App.config.appStatus = 2;
+  const listeners = listen();
   const { el, getItem } = show({ hasLocationUserChange: 1 });
   el.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
   client.shown[0]?.viewConfig.callback(new Position(52, 13));
   const isWaiting = (): boolean => el.classList.contains('x-masked');
-  onChange([new Item({ itemCode: 11 })]);
+  listeners.get('AppStoreItemLocationChanged')?.([new Item({ itemCode: 11 })]);
   expect(isWaiting()).toBe(true);
-  onChange([getItem()]);
+  listeners.get('AppStoreItemLocationChanged')?.([getItem()]);
   expect(isWaiting()).toBe(false);
+});
+
+test('whoever may change it from now on, or no longer, sees it at once', () => {
+  const listeners = listen();
+  const { el, getItem } = show({ hasLocationUserChange: 0 });
+  const isOffered = [1, 0].map((hasLocationUserChange) => {
+    getItem().setConfig('hasLocationUserChange', hasLocationUserChange);
+    listeners.get('AppStoreItemChanged')?.([getItem()]);
+    return el.querySelector('.positionChange')!.checkVisibility();
+  });
+  expect(isOffered).toEqual([true, false]);
 });

@@ -27,13 +27,13 @@ export class PositionBlock extends Container {
   getItem!: () => Item;
   private readonly map = StillMap.create();
   private readonly leftBy = Component.create({ cls: 'positionBy' });
+  private readonly change = Component.create({ cls: 'positionChange', html: text('change') });
   /** Chosen on the map; what the service says of it comes later. */
   private chosen?: Position;
 
   protected override initComponent(): void {
     super.initComponent();
-    const change = Component.create({ cls: 'positionChange', html: text('change'), hidden: !this.mayChange() });
-    this.add(this.map, this.leftBy, change);
+    this.add(this.map, this.leftBy, this.change);
     this.map.el.role = 'img';
     this.map.el.ariaLabel = text('item.edit.location');
     makeTappable(this.el);
@@ -41,8 +41,12 @@ export class PositionBlock extends Container {
       event.stopEvent();
       this.onMapTap();
     });
-    this.listenTo(lookup('TreeStore'), 'AppStoreItemLocationChanged', (items) => {
+    const tree = lookup('TreeStore');
+    this.listenTo(tree, 'AppStoreItemLocationChanged', (items) => {
       if (items.includes(this.getItem())) this.updateItemPosition();
+    });
+    this.listenTo(tree, 'AppStoreItemChanged', (items) => {
+      if (items.includes(this.getItem())) this.updateStatusEl();
     });
     this.updateItemPosition();
     if (App.config.myPosition) return;
@@ -68,6 +72,7 @@ export class PositionBlock extends Container {
   }
 
   private updateStatusEl(): void {
+    this.change.setVisible(this.mayChange(), false);
     const newest = this.getItem().getNewestLocation();
     const user = newest?.data.userCode ? lookup('TreeStore').getUser(newest.data.userCode) : undefined;
     this.leftBy.setVisible(user !== undefined, false);
