@@ -34,9 +34,9 @@ export default userPath('search', (call: UserCall): SearchAnswer => {
   const last = service.db.get<LastSearch>(sql, login.loginCode, search.mode);
   if (!last) throw new Refused();
   // A page whose answer was lost is asked for again, under the same id.
-  const insertId = params.value('insertId');
-  const [shown = last.shown] = findAddition(service.db, user.userCode, insertId)?.codes ?? [];
-  rememberAddition(service.db, user.userCode, insertId, [shown]);
+  const pageId = params.value('pageId');
+  const [shown = last.shown] = findAddition(service.db, user.userCode, pageId)?.codes ?? [];
+  rememberAddition(service.db, user.userCode, pageId, [shown]);
   return answerPage({ ...call, params: new Params(JSON.parse(last.params)) }, search, shown);
 });
 

@@ -15,7 +15,7 @@ test('people are found by name a page at a time, and whoever was found may be wr
   const sql = 'INSERT INTO users (name, email, lat, lng, joinTime, rev, settingsRev) VALUES (?, ?, ?, ?, 0, 0, 0)';
   for (let i = 0; i < 30; i++) db.run(sql, `Josef ${i}`, `josef${i}@example.org`, 48, 11 + i / 10);
   const first = await mia.ask('search', { mode: 'user', s: 'JOSE', pLat: 48, pLng: 11 });
-  const askNext = () => mia.ask('search', { mode: 'user', action: 'nextPage', insertId: 'page-2' });
+  const askNext = () => mia.ask('search', { mode: 'user', action: 'nextPage', pageId: 'page-2' });
   const next = await askNext();
   expect((await askNext()).object, 'the first answer was lost').toEqual(next.object);
   const pages = [first, next].map(({ object }) => object as { searchResults: { name: string }[]; hasMore: boolean });

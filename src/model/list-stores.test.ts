@@ -50,7 +50,7 @@ test('the next page of a search is added, unless it failed or another search has
   registerFake('controllerApp', {
     send(request) {
       expect(request).toMatchObject({ url: 'search', params: { action: 'nextPage', mode: 'user' } });
-      pages.push(request.params?.insertId);
+      pages.push(request.params?.pageId);
       queueMicrotask(() => answerRequest(request, answers.shift()));
     },
   });

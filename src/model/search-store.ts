@@ -30,8 +30,7 @@ export class SearchStore<R extends AnyRecord = AnyRecord> extends Store<R> {
         controller: 'controllerApp',
         action: 'send',
         url: 'search',
-        params: { action: 'nextPage', mode: this.mode, insertId: this.pageId },
-        isEntry: false,
+        params: { action: 'nextPage', mode: this.mode, pageId: this.pageId },
         callbackFunction: ({ success, object }) => {
           // Another search may have begun meanwhile.
           if (success && searched === this.activeSearchValue) this.addPage(object as SearchPage | undefined);

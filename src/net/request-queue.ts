@@ -129,7 +129,7 @@ export class RequestQueue {
 }
 
 function isEntry({ isEntry, params }: ServerRequest): boolean {
-  return isEntry ?? params?.insertId !== undefined;
+  return isEntry === true || params?.insertId !== undefined;
 }
 
 function isSameValue(first: unknown, second: unknown): boolean {

@@ -45,8 +45,8 @@ export interface ServerRequest {
   /** Nobody waits for it: it tells the user nothing. */
   backgroundRequest?: boolean;
   /**
-   * It brings what the user has entered: the browser asks before the page goes that waits for the answer. What has an
-   * `insertId` does, unless this is false.
+   * It brings what the user has entered, as everything with an `insertId` does: the browser asks before the page goes
+   * that waits for the answer.
    */
   isEntry?: boolean;
   /** Passes a block, and waits for the end of a pause. */
