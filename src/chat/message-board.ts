@@ -289,7 +289,7 @@ export class ViewMessages extends Panel {
 
   /** Newer ones, oldest first. */
   addNewMessages(messages: readonly MessageData[]): void {
-    const hasArrived = this.sending.confirmArrived();
+    this.sending.confirmArrived();
     const added = messages.filter(({ chatCode }) => !this.store.findRow(chatCode));
     const [first] = added;
     if (!first) return;
@@ -305,11 +305,10 @@ export class ViewMessages extends Panel {
     const isOwn = isMine(first);
     if (!isOwn && Number(App.config.userConfig?.inAppNotificationSound) === 1) playSound('inAppNotification.mp3');
     if (isOwn || range - position < NEAR_END) this.setScrollerToBottom(true);
-    // Others may have written before it.
-    if (hasArrived) this.keepOrder();
+    this.keepOrder();
   }
 
-  /** The order is that of the codes, as when the conversation is opened anew. */
+  /** The order is that of the codes, as when the conversation is opened anew: what isn't sent yet stands last. */
   keepOrder(): void {
     if (this.store.isInOrder()) return;
     const { range, position } = this.list.scroller.getAxis('vertical');

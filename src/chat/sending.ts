@@ -118,15 +118,14 @@ export class Sending {
     else report(false);
   }
 
-  /** What was sent without an answer may have come with the news. Answers whether something has. */
-  confirmArrived(): boolean {
+  /** What was sent without an answer may have come with the news. */
+  confirmArrived(): void {
     const { messagesObject } = this.board;
     const gone = this.store.records.filter(({ data }) => data.temporary && !messagesObject.getMessage(data.chatCode));
     for (const { data } of gone) {
       const arrived = messagesObject.getMessages().find(({ tempKey }) => tempKey === data.chatCode);
       if (arrived) this.confirm(data.chatCode, arrived.chatCode);
     }
-    return gone.length > 0;
   }
 
   private confirm(temporaryKey: string, chatCode: ChatCode): void {

@@ -48,7 +48,10 @@ test('others comment on a note and change it, and what the user is writing there
   const thread = open();
   thread.messagesObject.tempMessage = 'I mean';
   const key = 'temp_17';
-  thread.messagesObject.addMessages([{ chatCode: key, temporary: key, fromUserCode: ME, text: 'Mine' }]);
+  const createTime = new Date('2027-01-01T09:00:00');
+  const unsent = [{ chatCode: key, temporary: key, fromUserCode: ME, text: 'Mine', createTime }];
+  thread.messagesObject.addMessages(unsent);
+  thread.addNewMessages(unsent);
   synchronise('Locks', 'First', 'Second');
   expect(read(thread).slice(0, -1)).toEqual(['BoatLocks', 'Locks', 'First', 'Second', 'Mine']);
   const again = open();
