@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { Refused } from './calls.ts';
+import { Refused, type UserCall } from './calls.ts';
 import { type Database, seconds } from './database.ts';
 import { readChangedFields } from './items/input.ts';
 
@@ -9,6 +9,8 @@ export interface Addition {
   codes: number[];
   /** What the form of each record said when it came last. Of older additions that isn't known. */
   said: Said[];
+  /** In which it came last. */
+  requestId: string | null;
 }
 
 /** Digests of a form's fields, by their names: they tell what differs, and long texts take no more room than short ones. */
@@ -23,9 +25,16 @@ const LONGEST = 1000;
 /** What came under this id before: the client asks again, having had no answer. */
 export function findAddition(db: Database, userCode: number, insertId: string | undefined): Addition | undefined {
   if (insertId === undefined) return undefined;
-  const sql = 'SELECT codes, said FROM additions WHERE userCode = ? AND insertId = ?';
-  const found = db.get<{ codes: string; said: string }>(sql, userCode, insertId.slice(0, 100));
-  return found && { codes: JSON.parse(found.codes), said: JSON.parse(found.said) };
+  const sql = 'SELECT codes, said, requestId FROM additions WHERE userCode = ? AND insertId = ?';
+  const found = db.get<Record<'codes' | 'said', string> & Addition>(sql, userCode, insertId.slice(0, 100));
+  return found && { ...found, codes: JSON.parse(found.codes), said: JSON.parse(found.said) };
+}
+
+/** What else is remembered: a cost's item, whose clients hear that it has arrived. */
+interface Details {
+  forms?: readonly Form[];
+  itemCode?: number;
+  requestId?: string;
 }
 
 export function rememberAddition(
@@ -33,15 +42,19 @@ export function rememberAddition(
   userCode: number,
   insertId: string | undefined,
   codes: readonly number[],
-  forms: readonly Form[] = [],
-  itemCode: number | null = null,
+  { forms = [], itemCode, requestId }: Details = {},
 ): void {
   if (insertId === undefined) return;
   const said = JSON.stringify(forms.map(digest));
   const id = insertId.slice(0, 100);
-  const sql = `REPLACE INTO additions (userCode, insertId, codes, createTime, said, itemCode)
-    VALUES (?, ?, ?, ?, ?, ?)`;
-  db.run(sql, userCode, id, JSON.stringify(codes), seconds(), said, itemCode);
+  const sql = `REPLACE INTO additions (userCode, insertId, codes, createTime, said, itemCode, requestId)
+    VALUES (?, ?, ?, ?, ?, ?, ?)`;
+  db.run(sql, userCode, id, JSON.stringify(codes), seconds(), said, itemCode ?? null, requestId ?? null);
+}
+
+/** The client numbers its requests. One that a browser repeats by itself, since its connection broke, has the same id. */
+export function readRequestId({ params }: Pick<UserCall, 'params'>): string | undefined {
+  return params.value('rID')?.slice(0, 100);
 }
 
 /** The names of what a form says otherwise than when it came before; nothing when that isn't known. */
@@ -74,29 +87,36 @@ function digestValue(value: unknown): string {
 /**
  * Carries out a form once, and answers its record's code. When it comes again under the same id, the first answer was
  * lost: `save` gets the code from then, and only if the form says something otherwise now. Nothing else counts as changed.
- * A record that `find` doesn't find was deleted meanwhile: the form is saved as if it hadn't come before.
+ * A record that `find` doesn't find was deleted meanwhile: when its user sends the form again, it is saved as if it hadn't
+ * come before.
  */
 export function saveOnce<Sent extends Form>(
-  db: Database,
-  userCode: number,
+  call: UserCall,
   insertId: string | undefined,
   form: Sent,
   find: (code: number) => unknown,
   save: (form: Sent, known?: number) => number,
 ): number {
+  const { user, service } = call;
+  const { db } = service;
+  const requestId = readRequestId(call);
   return db.change(() => {
-    const { codes: [first] = [], said = [] } = findAddition(db, userCode, insertId) ?? {};
-    const known = first !== undefined && find(first) ? first : undefined;
-    const news = known === undefined ? undefined : listNews(form, said[0]);
+    const before = findAddition(db, user.userCode, insertId);
+    const [first] = before?.codes ?? [];
+    const known = first !== undefined && (before?.requestId === requestId || find(first)) ? first : undefined;
+    const news = known === undefined ? undefined : listNews(form, before?.said[0]);
     const isDone = known !== undefined && news?.length === 0;
     const code = isDone ? known : save(withNews(form, news), known);
-    rememberAddition(db, userCode, insertId, [code], [form]);
+    rememberAddition(db, user.userCode, insertId, [code], { forms: [form], requestId });
     return code;
   });
 }
 
-/** The same for what can't be changed: a message. */
+/** The same for what can't be changed, and doesn't come back: a message. */
 export function addOnce(db: Database, userCode: number, insertId: string | undefined, add: () => number): number {
-  const find = (): boolean => true;
-  return saveOnce(db, userCode, insertId, {}, find, (_, known) => known ?? add());
+  return db.change(() => {
+    const code = findAddition(db, userCode, insertId)?.codes[0] ?? add();
+    rememberAddition(db, userCode, insertId, [code]);
+    return code;
+  });
 }

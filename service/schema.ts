@@ -707,4 +707,8 @@ export const schema: readonly string[] = [
   ALTER TABLE messages ADD COLUMN tempKey TEXT;
   ALTER TABLE noteComments ADD COLUMN tempKey TEXT;
   `,
+  `
+  -- The request in which it came last: browsers repeat one by themselves.
+  ALTER TABLE additions ADD COLUMN requestId TEXT;
+  `,
 ];

@@ -66,6 +66,8 @@ interface Way {
   /** Afterwards there is no entry: it is deleted, or was before. */
   isGone?: boolean;
   insertId?: string;
+  /** Its number: a browser repeats a request by itself. */
+  request?: number;
 }
 
 async function open([, url, write]: OpenEntry) {
@@ -77,10 +79,11 @@ async function open([, url, write]: OpenEntry) {
     ['costs', 'costIntervals', 'bookings', 'movements', 'notes'].flatMap((table) =>
       db.all<Entry>(`SELECT * FROM ${table}`),
     );
-  return async (form: Entry, { isNew, isGone, insertId }: Way = {}): Promise<Entry> => {
+  return async (form: Entry, { isNew, isGone, insertId, request }: Way = {}): Promise<Entry> => {
     const changedFields = isNew ? undefined : Object.keys(form);
     const list = url === 'calendarData' ? changedFields : JSON.stringify(changedFields);
-    const params = { ...write(itemCode, { ...form, changedFields: list }, isNew), insertId };
+    const rID = request && `${mia.userCode}_${request}`;
+    const params = { ...write(itemCode, { ...form, changedFields: list }, isNew), insertId, rID };
     const action = isGone && !isNew ? { action: 'delete' } : {};
     expect(await mia.ask(url, { ...params, ...action })).toMatchObject({ success: true });
     expect(read()).toHaveLength(isGone ? 0 : 1);
@@ -128,13 +131,15 @@ test.each<OpenEntry>([
   expect(await save(second, { insertId: 'b' }), 'a change that is sent again').toEqual(last);
 });
 
-test.each(records)('%s that was deleted before its form is sent again is entered anew, once', async (...record) => {
+test.each(records)('%s that was deleted comes back when its user sends the form again, once', async (...record) => {
   const [, , , , correction] = record;
   const save = await open(record);
-  await save({}, { isNew: true, insertId: 'a' });
+  const form = { isNew: true, insertId: 'a' };
+  await save({}, { ...form, request: 7 });
   await save({}, { isGone: true });
-  for (const _ of [1, 2]) await save({}, { isNew: true, insertId: 'a' });
-  for (const _ of [1, 2]) expect(await save(correction, { isNew: true, insertId: 'a' })).toMatchObject(correction);
+  await save({}, { ...form, request: 7, isGone: true });
+  for (const request of [8, 9]) await save({}, { ...form, request });
+  for (const _ of [1, 2]) expect(await save(correction, form)).toMatchObject(correction);
 });
 
 test('a booking that was ended on one device stays ended when its note is changed on another', async () => {

@@ -29,8 +29,9 @@ export function correctCost(
   sent: CostForm,
   pictures: KeptPictures,
 ): SavedCost {
-  if (isDeleted(db, membership, added)) return addCost(db, membership, sent, pictures);
-  if (!hasCost(db, membership.item.itemCode, added)) return { ...added, isArchived: false };
+  const { itemCode } = membership.item;
+  if (isDeleted(db, itemCode, added)) return addCost(db, membership, sent, pictures);
+  if (!hasCost(db, itemCode, added)) return { ...added, isArchived: false };
   const recurs = Number(sent.interval ?? 0) > 0;
   if (recurs && !added.costsIntervalCode) return letRecur(db, membership, added, sent, pictures);
   const form = { ...sent, pics: isNews(sent, 'pics') ? sent.pics : undefined };
@@ -46,9 +47,9 @@ export function correctCost(
 }
 
 /** By somebody else, or on another device. What its user has given up before he heard of it stays gone. */
-export function isDeleted(db: Database, { item }: Membership, added: CostCode): boolean {
+export function isDeleted(db: Database, itemCode: number, added: CostCode): boolean {
   const isGivenUp = !added.costsCode && !added.costsIntervalCode;
-  return !isGivenUp && !hasCost(db, item.itemCode, added) && findExecutions(db, added).length === 0;
+  return !isGivenUp && !hasCost(db, itemCode, added) && findExecutions(db, added).length === 0;
 }
 
 function isNews(form: CostForm, name: string): boolean {

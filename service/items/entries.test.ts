@@ -86,6 +86,15 @@ test('what is gone already is deleted, when the answer to the first request was 
   }
 });
 
+test('a recurring cost that leaves nothing behind is ended, also when the answer to the first request was lost', async () => {
+  const { db, anna, itemCode } = await gather();
+  await anna.ask('itemCostsData', cost('insert', itemCode, { interval: 1 }));
+  await anna.ask('itemCostsData', cost('delete', itemCode, { costsCode: 1 }));
+  const end = cost('update', itemCode, { costsIntervalCode: 1, interval: 0, insertId: 'a' });
+  for (const _ of [1, 2]) expect(await anna.ask('itemCostsData', end)).toMatchObject({ success: true });
+  expect([...db.all('SELECT * FROM costs'), ...db.all('SELECT * FROM costIntervals')]).toEqual([]);
+});
+
 test('costs that waited for a connection are entered one by one, those of one payment all or none', async () => {
   const { db, anna, itemCode } = await gather();
   const waiting = (offlineId: number, entry: object) => ({ ...cost('insert', itemCode), offlineId, ...entry });

@@ -33,8 +33,7 @@ function update(call: UserCall): BookingAnswer {
 const MOST_WITH_PAST = 20;
 
 function save(call: UserCall, write: (membership: Membership, form: BookingForm) => number): BookingAnswer {
-  const { user, service } = call;
-  const { db } = service;
+  const { db } = call.service;
   const clock = clockOf(call);
   const hasPast = ({ interval, fromDate }: BookingForm): boolean =>
     Number(interval) > 0 && (readLocalTime(fromDate, clock) ?? 0) < seconds();
@@ -42,7 +41,7 @@ function save(call: UserCall, write: (membership: Membership, form: BookingForm)
   const [firstId] = eachBooking(call, memberItem, (membership, form, id) => {
     if (hasPast(form) && ++withPast > MOST_WITH_PAST) throw new Refused();
     const find = (code: number) => hasBooking(db, membership.item.itemCode, code);
-    return saveOnce(db, user.userCode, id, form, find, (news, known) => {
+    return saveOnce(call, id, form, find, (news, known) => {
       if (known !== undefined) return changeBooking(db, membership, known, { ...news, changeMode: undefined }, clock);
       refuseLocked(membership);
       return write(membership, form);

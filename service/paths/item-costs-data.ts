@@ -1,6 +1,6 @@
 import { type CostAnswer, EVERYBODY, type WireCode } from '../../src/core/protocol.ts';
 import { COST_FIELDS, withKind } from '../../src/model/cost.ts';
-import { type Addition, findAddition, listNews, rememberAddition, withNews } from '../additions.ts';
+import { type Addition, findAddition, listNews, readRequestId, rememberAddition, withNews } from '../additions.ts';
 import { Refused, type UserCall } from '../calls.ts';
 import type { Database } from '../database.ts';
 import { workInTurn } from '../fair-share.ts';
@@ -68,8 +68,7 @@ function refuseUnseenDebts(call: UserCall, payments: readonly CostForm[]): void 
   const { db } = service;
   const isDone = (payment: CostForm): boolean => {
     const known = findAddition(db, user.userCode, toInsertId(payment));
-    const membership = memberItem(db, Number(payment.itemCode), user);
-    return known !== undefined && !isDeleted(db, membership, toCostCode(known));
+    return known !== undefined && !isDeleted(db, Number(payment.itemCode), toCostCode(known));
   };
   if (payments.every(isDone)) return;
   for (const itemCode of new Set(payments.map((payment) => Number(payment.itemCode)))) {
@@ -97,15 +96,25 @@ function write(call: UserCall, form: CostForm, kept: KeptPictures): boolean {
     }
     const said = describe(db, form);
     const news = listNews(said, known?.said[0]);
-    // Deleted meanwhile, it comes back for whoever sends it again; what has waited for a connection is sent by itself.
-    const isWanted = known && form.offlineId === undefined && isDeleted(db, membership, toCostCode(known));
-    if (known && news?.length === 0 && !isWanted) return known.codes[2] === 1;
+    const isSame = known !== undefined && news?.length === 0;
+    if (isSame && !isMissed(call, form, known)) return known.codes[2] === 1;
     refuseLocked(membership);
     const saved = save(db, membership, withNews(form, news), kept, known);
     const codes = [saved.costsCode ?? 0, saved.costsIntervalCode ?? 0, Number(saved.isArchived)];
-    rememberAddition(db, user.userCode, insertId, codes, [said], membership.item.itemCode);
+    const { itemCode } = membership.item;
+    rememberAddition(db, user.userCode, insertId, codes, { forms: [said], itemCode, requestId: readRequestId(call) });
     return saved.isArchived;
   });
+}
+
+/**
+ * Whether the cost was deleted since its form came first, and its user has sent that again. What has waited for a
+ * connection is sent by itself, and a recurring cost that was ended by this very form is gone as it should be.
+ */
+function isMissed(call: UserCall, form: CostForm, known: Addition): boolean {
+  const isByItself = form.offlineId !== undefined || known.requestId === readRequestId(call);
+  const isEnding = toCode(form.costsIntervalCode) !== undefined && toCode(form.interval) === undefined;
+  return !isByItself && !isEnding && isDeleted(call.service.db, Number(form.itemCode), toCostCode(known));
 }
 
 function save(db: Database, membership: Membership, form: CostForm, kept: KeptPictures, known?: Addition): SavedCost {

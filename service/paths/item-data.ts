@@ -60,7 +60,9 @@ function insert(call: UserCall): ItemAnswer {
   return { success: true, itemCode: save(call) };
 }
 
-function save({ params, user, service: { db, settings } }: UserCall): number {
+function save(call: UserCall): number {
+  const { params, user, service } = call;
+  const { db, settings } = service;
   keepPreview(user);
   const itemCode = params.number('itemCode') ?? -1;
   const { publicItemsNeedApproval: needsApproval } = settings;
@@ -72,7 +74,7 @@ function save({ params, user, service: { db, settings } }: UserCall): number {
     receivers: readListChanges(params.json('receivers')),
   };
   const find = (code: number) => findItem(db, code);
-  return saveOnce(db, user.userCode, params.value('insertId'), form, find, (_, code = itemCode) => {
+  return saveOnce(call, params.value('insertId'), form, find, (_, code = itemCode) => {
     if (code === -1) return addItem(db, user, form, needsApproval);
     changeItem(db, administeredItem(db, code, user), form, needsApproval);
     return code;
@@ -164,11 +166,13 @@ function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
   return { success: true, firstId: firstId || undefined };
 }
 
-function addchecklist({ params, user, service: { db } }: UserCall): Answer {
+function addchecklist(call: UserCall): Answer {
+  const { params, user, service } = call;
+  const { db } = service;
   const membership = administeredItem(db, params.number('ic'), user);
   const form: CheckListForm = { ...(params.json('checklist') ?? {}) };
   const find = (id: number) => findCheckList(db, user.userCode, id);
-  saveOnce(db, user.userCode, params.value('insertId'), form, find, (sent, id = Number(form.id)) => {
+  saveOnce(call, params.value('insertId'), form, find, (sent, id = Number(form.id)) => {
     return setCheckList(db, membership, { ...sent, id });
   });
   return { success: true };

@@ -36,7 +36,7 @@ function save(call: UserCall, movementCode?: number): MovementAnswer {
   // What was read says how far it was, once: by now the meter has moved on.
   const said = { ...form, ...(reading === undefined ? { distance } : { reading }) };
   const find = (code: number) => getMovement(db, membership.item.itemCode, code);
-  saveOnce(db, user.userCode, params.value('insertId'), said, find, ({ changedFields }, known) => {
+  saveOnce(call, params.value('insertId'), said, find, ({ changedFields }, known) => {
     refuseLocked(membership);
     const isRead = known === undefined || (readChangedFields({ changedFields })?.includes('reading') ?? true);
     const news = { ...form, distance, reading: isRead ? reading : undefined, changedFields };

@@ -35,7 +35,7 @@ function save(call: UserCall, noteCode?: number): NoteAnswer {
   const membership = memberItem(db, params.number('itemCode'), user);
   const insertId = params.value('insertId');
   const find = (code: number) => getNote(db, membership.item.itemCode, code);
-  const firstId = saveOnce(db, user.userCode, insertId, readForm(call), find, (form, code = noteCode) => {
+  const firstId = saveOnce(call, insertId, readForm(call), find, (form, code = noteCode) => {
     refuseLocked(membership);
     if (code === undefined) return addNote(db, membership, form);
     changeNote(db, membership, code, form);

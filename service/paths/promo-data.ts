@@ -28,9 +28,9 @@ function readOwner({ params, user }: UserCall): number | undefined {
   return undefined;
 }
 
-async function save({ params, user, service }: UserCall): Promise<PromotionAnswer> {
-  keepPreview(user);
-  return { success: true, ...(await savePromotion(service, user, params.json('data'), params.value('insertId'))) };
+async function save(call: UserCall): Promise<PromotionAnswer> {
+  keepPreview(call.user);
+  return { success: true, ...(await savePromotion(call)) };
 }
 
 function changeStatus({ params, user, service: { db } }: UserCall): PromotionAnswer {

@@ -27,7 +27,7 @@ function insert(call: UserCall): PeopleAnswer {
   const { params, user, service } = call;
   const { db } = service;
   const find = (code: number) => findGroup(db, code);
-  const userGroupCode = saveOnce(db, user.userCode, params.value('insertId'), readForm(call), find, (form, known) => {
+  const userGroupCode = saveOnce(call, params.value('insertId'), readForm(call), find, (form, known) => {
     if (known === undefined) return addGroup(db, user.userCode, form);
     change(db, known, form);
     return known;

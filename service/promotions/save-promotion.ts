@@ -3,7 +3,7 @@ import { MOST_LETTERS } from '../../src/core/text-lengths.ts';
 import { ACTIVE, DECLINED, EVERYWHERE, IN_REVIEW, NEW, PAUSED, RADII } from '../../src/model/promotion.ts';
 import type { User } from '../accounts.ts';
 import { saveOnce } from '../additions.ts';
-import { Refused } from '../calls.ts';
+import { Refused, type UserCall } from '../calls.ts';
 import { type Database, seconds } from '../database.ts';
 import { isChanged, readChoice, readPosition, readText, readTitle, withStored } from '../items/input.ts';
 import type { Pictures } from '../pictures.ts';
@@ -67,12 +67,10 @@ const fieldsOf = ({ lat, lng, radius, ...promotion }: Promotion): Fields =>
   });
 
 /** Adds a promotion or changes one, and answers its code. */
-export async function savePromotion(
-  { db, pictures }: { db: Database; pictures: Pictures },
-  user: User,
-  data: unknown,
-  insertId?: string,
-): Promise<{ promoCode: number; status: PromotionStatus }> {
+export async function savePromotion(call: UserCall): Promise<{ promoCode: number; status: PromotionStatus }> {
+  const { params, user, service } = call;
+  const { db, pictures } = service;
+  const data = params.json('data');
   if (typeof data !== 'object' || !data) throw new Refused();
   const form = data as PromotionForm;
   const picture = await keepPicture(pictures, form);
@@ -80,7 +78,7 @@ export async function savePromotion(
   const changedFields = Number(form.promoCode) === NEW ? undefined : form.changedFields;
   const said = { ...toFields(form), picture: form.picture, changedFields };
   const find = (code: number) => findPromotion(db, code);
-  const promoCode = saveOnce(db, user.userCode, insertId, said, find, (sent, code = Number(form.promoCode)) => {
+  const promoCode = saveOnce(call, params.value('insertId'), said, find, (sent, code = Number(form.promoCode)) => {
     if (code === NEW) return add(db, user, form, picture);
     changePromotion(db, user, code, { ...form, changedFields: sent.changedFields }, picture);
     return code;
