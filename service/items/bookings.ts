@@ -186,11 +186,11 @@ function findRemoved(
   const named = hasBooking(db, itemCode, shareCode) ? getBooking(db, membership, shareCode) : undefined;
   if (!form.deleteMode) return named && fromStart(named);
   const parts = listSeries(db, named ?? { itemCode, shareCode, seriesCode: readNumber(form.seriesCode ?? shareCode) });
-  if (parts.length === 0) return undefined;
-  const fromDate = readLocalTime(form.fromDate, clockFor(membership, clock, parts[0]!.timezone));
+  const fromDate = readLocalTime(form.fromDate, clockFor(membership, clock, parts[0]?.timezone));
   if (fromDate === undefined) throw new Refused();
   const found = findTime(parts, fromDate);
   if (found) return found;
+  if (wasUsed(db, itemCode, fromDate)) throw new Refused();
   for (const part of parts) {
     if (part.interval_end !== null && part.interval_end <= fromDate) continue;
     // It was deleted, unless the series has other hours there by now: then it may have moved to them.
@@ -198,6 +198,13 @@ function findRemoved(
     if (part.fromDate > fromDate) return Number(form.deleteMode) === AND_LATER ? fromStart(part) : undefined;
   }
   return undefined;
+}
+
+/** Whoever ends a time of a series makes it a booking of its own. */
+function wasUsed(db: Database, itemCode: number, fromDate: number): boolean {
+  const sql = `SELECT 1 FROM bookings
+    WHERE itemCode = ? AND bookingType = ? AND fromDate = ? AND interval = 0 AND closeTime IS NOT NULL`;
+  return db.get(sql, itemCode, BOOKED, fromDate) !== undefined;
 }
 
 /** Ends the use of the item: now or, when it's over already, when it was. Of a series it's the time that is running. */

@@ -249,3 +249,13 @@ test('whoever ends his use ends the time that has begun, by whatever part his de
   const hours = times().map((time) => time.replace(' for 2', ''));
   expect(hours).toEqual(['2: 9-11', '3: 9-10', '4: 9-11', '6: 9-11', '7: 9-10', '8: 9-11']);
 });
+
+test.each([7, 8])('a time that was ended since the form was opened is never deleted in vain: the %i.', async (day) => {
+  const { ask, times } = await share();
+  vi.setSystemTime(JANUARY + (day - 1) * DAY + 10 * 60 * 60 * 1000);
+  await ask('endBooking', { shareCode: 1 });
+  const left = times();
+  for (const deleteMode of [1, 2])
+    expect(await ask('delete', opened(day, { deleteMode }))).toMatchObject({ success: false });
+  expect(times()).toEqual(left);
+});
