@@ -25,6 +25,12 @@ test.each<[what: string, told: string | undefined, answer: Parameters<typeof tel
   expect(showMessages.mock.calls.map(([{ messages }]) => messages[0].title.text)).toEqual(told ? [told] : []);
 });
 
+test('whoever could not delete something reads nothing of saving', () => {
+  tellFailure({}, { tryAgain: 'Please try again', isDeletion: true });
+  const [message] = showMessages.mock.lastCall![0].messages;
+  expect([message.title.text, message.text]).toEqual(['Sorry', expect.stringContaining('isn’t possible any more')]);
+});
+
 test.each<[string, Parameters<typeof tellFailure>[0], Parameters<typeof tellFailure>[1]]>([
   ['That isn’t possible any more. Somebody may have changed it meanwhile.', {}, { tryAgain: 'Try again' }],
   ['Deleted', {}, { tryAgain: 'Try again', reason: 'Deleted' }],
