@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
+import { logIn, openBrowser, refuseHints, Service, SOON } from './journey.ts';
 
 async function openVan(page: Page, email: string): Promise<void> {
   await logIn(page, email);
@@ -36,6 +36,26 @@ test('how bookings end is saved at once, with everything that was changed on oth
   const anna = await openBrowser(service);
   await openVan(anna, 'anna@example.org');
   expect(await anna.locator('#panelItem').getByText('Notes', { exact: true }).isVisible()).toBe(false);
+});
+
+test('whoever writes a check list is asked before the page goes, until it is saved', async () => {
+  const page = await openBrowser(await Service.start());
+  await openVan(page, 'mia@example.org');
+  await page.locator('#panelItem').getByRole('button', { name: 'Item settings' }).click();
+  await page.locator('#panelItemForm').getByText('Bookings', { exact: true }).click();
+  await flip(page, 'End bookings automatically');
+  await page.locator('#toggleCheckList:not(.x-item-disabled)').click();
+  const asks = () => page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
+  const editor = page.locator('.checkListEditor');
+  await editor.getByRole('textbox').fill('Leaving');
+  expect(await asks()).toBe(false);
+  await editor.getByText('Add', { exact: true }).click();
+  await page.getByRole('alertdialog').getByRole('textbox').pressSequentially('Sweep');
+  await page.getByRole('alertdialog').getByText('Add', { exact: true }).click();
+  await expect.poll(asks, SOON).toBe(true);
+  await page.getByRole('button', { name: 'Save' }).last().click();
+  await editor.waitFor({ state: 'detached' });
+  await expect.poll(asks, SOON).toBe(false);
 });
 
 test('a trip that is logged while somebody changes the settings keeps its place on the meter', async () => {

@@ -1,6 +1,7 @@
 import { Button } from '../base/button.ts';
 import type { Layout } from '../base/container.ts';
 import type { PanelLifecycle, ViewConfig } from '../base/panel-lifecycle.ts';
+import { lookup } from '../base/registry.ts';
 import { registerView } from '../base/views.ts';
 import { text } from '../core/texts.ts';
 import { sendEventTracking } from '../core/usage.ts';
@@ -62,6 +63,8 @@ function withEditor<B extends ScreenBase>(Base: B) {
         listeners: { valid: (isValid) => this.saveButton.setDisabled(!isValid), close: () => void this.hide() },
       });
       this.add(this.editor);
+      // What has changed can be saved.
+      this.own(lookup('screenServices').guardLeaving(() => this.saveButton.disabled));
       // The next list is another one.
       this.addListener('hide', () => this.later(0, () => this.destroy()));
     }
