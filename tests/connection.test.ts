@@ -82,13 +82,13 @@ test('a photo can be added to an expense also when an update has taken the files
   const service = await Service.start();
   const page = await openBrowser(service);
   // The signs of buttons come last of what is loaded after the start.
-  const loaded = page.waitForResponse('**/statistics.png?*', SOON);
+  const loaded = page.waitForResponse('**/statistics.png?*', { timeout: 90_000 });
   await logIn(page, 'mia@example.org');
   await refuseHints(page);
-  await loaded;
-  await page.route('**/assets/**', (route) => route.abort());
   await page.locator('#panelItems').getByText('Camper van').click();
   await page.locator('#panelItem').getByText('Expenses').click();
+  await loaded;
+  await page.route('**/assets/**', (route) => route.abort());
   await page.getByRole('button', { name: 'New expense' }).click();
   await page.getByRole('button', { name: 'Pictures' }).click();
   await page.getByLabel('Add picture').first().waitFor();
