@@ -26,7 +26,11 @@ const LONGEST = 1000;
 export function findAddition(db: Database, userCode: number, insertId: string | undefined): Addition | undefined {
   if (insertId === undefined) return undefined;
   const sql = 'SELECT codes, said, requestId FROM additions WHERE userCode = ? AND insertId = ?';
-  const found = db.get<Record<'codes' | 'said', string> & Addition>(sql, userCode, insertId.slice(0, 100));
+  const found = db.get<{ codes: string; said: string; requestId: string | null }>(
+    sql,
+    userCode,
+    insertId.slice(0, 100),
+  );
   return found && { ...found, codes: JSON.parse(found.codes), said: JSON.parse(found.said) };
 }
 

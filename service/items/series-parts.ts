@@ -33,8 +33,11 @@ export function fromStart(booking: BookingRow): SeriesTime {
 
 /** A series may have been cut since a form was opened, as when somebody leaves who shared it. */
 export function findTime(parts: readonly BookingRow[], fromDate: number): SeriesTime | undefined {
-  const booking = parts.find((part) => findOccurrence(part, fromDate));
-  return booking && { booking, time: findOccurrence(booking, fromDate)! };
+  for (const booking of parts) {
+    const time = findOccurrence(booking, fromDate);
+    if (time) return { booking, time };
+  }
+  return undefined;
 }
 
 /** Whether a part repeats as its series did at a time: where the later one of them begins, the other would come, too. */

@@ -55,13 +55,10 @@ export function tellFailure(
   } else if (!App.config.hasConnection) tellLostConnection();
   else if (error?.errorCode === LOCKED) tellLocked();
   else if (isUnanswered && isRepeatable && !reason) tellUnsure(unsure);
-  else if ((tryAgain || reason) && !isDeletion) tellNotSaved(reason ?? explainFailure(answer, tryAgain));
   else {
-    alert({
-      ui: 'decline',
-      title: text('general.server.error.title'),
-      msg: reason ?? explainFailure(answer, tryAgain),
-    });
+    const isUnsaved = (tryAgain || reason) && !isDeletion;
+    const title = text(isUnsaved ? 'general.missing.connection.title' : 'general.server.error.title');
+    alert({ ui: 'decline', title, msg: reason ?? explainFailure(answer, tryAgain) });
   }
   // The tree finds out at once, so that the list behind a form shows what has become of it.
   if (isUnanswered && App.config.hasConnection) registered('TreeStore')?.rotate();
