@@ -17,6 +17,13 @@ test.each([
   expect(settle(list).map(({ from, to, value }) => `${from}>${to} ${value}`)).toEqual(expected);
 });
 
+test('two who owe the same read the same payments, though each stands first on his own screen', () => {
+  const members = Object.entries({ 1: 25, 2: 5, 3: -15, 4: -15 }).map(([userCode, balance]) => ({ userCode, balance }));
+  const [first, ...others] = members.map((me) => settle([me, ...members.filter((member) => member !== me)]));
+  expect(first).toHaveLength(3);
+  for (const payments of others) expect(payments).toEqual(first);
+});
+
 /** What the members have paid for all, by who paid it. */
 function share(members: number, paid: Record<number, number>): Balance[] {
   const part = Object.values(paid).reduce((sum, value) => sum + Math.round((value / members) * 1e6) / 1e6, 0);

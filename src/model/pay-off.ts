@@ -27,10 +27,10 @@ export function toCents(amount: number): number {
 
 /**
  * The payments that settle all balances as far as they match: who owes most pays first, and pays those who are owed
- * most.
+ * most. Everybody gets the same ones, in whatever order his screen lists the members.
  */
 export function settle(balances: readonly Balance[]): Transfer[] {
-  const members = roundTogether(balances).sort((first, second) => first.cents - second.cents);
+  const members = roundTogether(balances).sort((first, second) => first.cents - second.cents || byCode(first, second));
   const transfers: Transfer[] = [];
   for (const payer of members) {
     while (payer.cents < 0) {
@@ -51,6 +51,8 @@ interface Rounded {
   cents: number;
 }
 
+const byCode = (first: Rounded, second: Rounded): number => Number(first.userCode) - Number(second.userCode);
+
 /**
  * The balances in whole cents that add up as the balances do. Rounded one by one they don't: in a large club that would
  * be as much as somebody's whole debt. So some of those whose rounding has brought it about are a cent off.
@@ -68,7 +70,7 @@ function roundTogether(balances: readonly Balance[]): Rounded[] {
   const order = ({ cents }: Rounded): number => -step / cents;
   members
     .filter(({ cents, balance }) => cents !== 0 && (cents - balance * 100) * step > 0.001)
-    .sort((first, second) => order(first) - order(second) || Number(first.userCode) - Number(second.userCode))
+    .sort((first, second) => order(first) - order(second) || byCode(first, second))
     .slice(0, Math.abs(excess))
     .forEach((member) => {
       member.cents -= step;
