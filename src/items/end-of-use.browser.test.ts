@@ -12,6 +12,7 @@ import { App } from '../core/app.ts';
 import { useDevice } from '../core/device/device.ts';
 import { FakeDevice } from '../core/testing/fake-device.ts';
 import { loadTexts } from '../core/testing/texts.ts';
+import type { ModelShares } from '../model/booking.ts';
 import { Item } from '../model/item.ts';
 import { utc } from '../model/testing/item.ts';
 import type { ServerRequest } from '../net/request.ts';
@@ -291,6 +292,19 @@ test('a finished booking costs its user his share of its own price up to its end
   await userEvent.click(find('.kv-button')[1]!);
   await until(() => expect(done.mock.calls).toEqual([[false, { success: false }, undefined]]));
   expect(send).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['goes when that has ended on another device', '', false],
+  ['stays while its user types how far he went', '10', true],
+])('the question about a finished booking %s', async (_case, typed, isLeft) => {
+  const item = makeItem({ isBookingAutoClose: 0 }, [-5, -3]);
+  lookup('itemOptions').showOpenToCloseBookings(item);
+  await type(typed);
+  const [{ data }] = item.getFinishedBookings(true, ME) as [ModelShares];
+  setRecords(item, { bookings: [{ ...data, closeTime: data.toDate }] });
+  lookup('TreeStore').fireEvent('AppStoreItemSharesChanged', [item]);
+  expect(lookup('controllerInstructions').hasOpenMessage).toBe(isLeft);
 });
 
 test('a booking that runs out while its end is open costs all that was booked', async () => {

@@ -49,6 +49,8 @@ export interface EndOfUseOptions extends UseOptionsConfig {
   cancel?: { text: string };
   /** Rows that stay as they are. */
   selectionLock?: string[];
+  /** false: there is nothing left to ask, since the booking has ended on another device. */
+  isOpen?: () => boolean;
   callback?: (success: boolean, answer: EndOfUseAnswer, chosen?: ChosenOptions) => void;
 }
 
@@ -151,6 +153,9 @@ class EndOfUse {
     panel.listenTo(lookup('TreeStore'), 'AppStoreItemChanged', () => {
       this.distance?.followItem();
       this.update('movement');
+    });
+    panel.listenTo(lookup('TreeStore'), 'AppStoreItemSharesChanged', () => {
+      if (this.options.isOpen?.() === false && !this.isSent && !this.distance?.typed) panel.hide(true);
     });
     // A button answers before the question is gone.
     panel.addListener('destroy', () => new DelayedTask(() => this.isSent || this.answer({ success: false })).delay(0));
@@ -402,7 +407,8 @@ interface OpenBookingOptions {
 /** Whether a finished booking of the user waits for its end; its dialog is open then. */
 function showOpenToCloseBookings(item: Item, { force, callback }: OpenBookingOptions = {}): boolean {
   if (item.isOn('isBookingAutoClose')) return false;
-  const [booking] = item.getFinishedBookings(true, App.config.myUserCode);
+  const listOpen = () => item.getFinishedBookings(true, App.config.myUserCode);
+  const [booking] = listOpen();
   if (!booking) return false;
   const key = 'item.bookings.close.message';
   const title = force ? text(`${key}.openBooking.title`) : text('message.item.title.booking.finished');
@@ -412,6 +418,7 @@ function showOpenToCloseBookings(item: Item, { force, callback }: OpenBookingOpt
     mode: 'endbook',
     userCode: booking.data.userCode,
     bookingCode: booking.data.shareCode,
+    isOpen: () => listOpen().some(({ data }) => data.shareCode === booking.data.shareCode),
     title: { text: title, ui: force ? 'decline' : 'confirm' },
     text: `${reason} ${text('item.tracking.record.stop.message.options.text')}`,
     cancel: { text: text('later') },
