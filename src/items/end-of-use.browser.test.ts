@@ -199,6 +199,18 @@ test('a trip that another device records ends, too, when its driver doesn’t ke
   expect(done).toHaveBeenCalledOnce();
 });
 
+test('whoever ends his use while somebody else’s trip runs enters his own way', async () => {
+  const item = makeItem({ hasMovementCounter: 1, valueMovementCounter: 500 });
+  item.tracking.mirror({ userCode: ANNA, movementCode: 7, status: 10, distance: 3.1 });
+  lookup('itemOptions').showItemOptions({ item, mode: 'endbook' });
+  await type('512');
+  expect(find('.x-list-item').map(({ textContent }) => textContent)).toEqual([expect.stringContaining('End booking')]);
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  expect(sentOptions()).toEqual({ booking: { c: 5 }, movement: { d: 12, reading: 512 } });
+  send.mock.lastCall![0].callbackFunction?.({ success: true }, undefined, {});
+});
+
 test('after a lost answer the user decides whether the same end is sent again', async () => {
   lookup('itemOptions').showItemOptions({ item: makeItem({}), mode: 'endbook', callback: done });
   await type('10');

@@ -87,7 +87,7 @@ class EndOfUse {
     const { options: rows, checklist } = getItemOptions(item, userCode, options);
     this.rows = this.store.toRecords([...rows, ...(checklist ?? [])]);
     this.store.loadRecords(this.rows);
-    if (!item.isTracking() && item.isOn('hasMovement', true)) {
+    if (!this.isOnTrip && item.isOn('hasMovement', true)) {
       const reading = refused?.reading;
       this.distance = DistanceEntry.create({ item, reading, listeners: { typed: () => this.refreshOkButton() } });
     }
@@ -171,6 +171,11 @@ class EndOfUse {
     this.updatePrice();
   }
 
+  /** Somebody else's trip isn't his to end. */
+  private get isOnTrip(): boolean {
+    return this.item.isTracking(App.config.myUserCode);
+  }
+
   private get selection() {
     return this.panel.list.getSelectionModel();
   }
@@ -199,7 +204,7 @@ class EndOfUse {
 
   private refreshOkButton(): void {
     const count = this.chosenRows.length + (this.distance?.typed ? 1 : 0);
-    this.okButton.setDisabled(count === 0 && !this.item.isTracking());
+    this.okButton.setDisabled(count === 0 && !this.isOnTrip);
     this.updatePrice();
   }
 
@@ -217,7 +222,7 @@ class EndOfUse {
   private accept(): void {
     if (this.isCheckListOpen()) return;
     this.setBusy(true);
-    const recorder = this.item.isTracking() ? registered('controllerItemTracking') : undefined;
+    const recorder = this.isOnTrip ? registered('controllerItemTracking') : undefined;
     if (recorder) recorder.catchUp(() => this.carryOut());
     else this.carryOut();
   }
@@ -272,12 +277,11 @@ class EndOfUse {
   private execute(chosen: ChosenOptions, isPositionDenied = false): void {
     const { itemCode } = this.item;
     const sent = { ...chosen };
-    if (this.item.isTracking()) {
+    if (this.isOnTrip) {
       const { distance, movementCode } = this.item.tracking;
       const silent = chosen.movement ? ['movement'] : [];
       const isRecordedHere = registered('controllerItemTracking')?.stopTracking({ params: { itemCode, silent } });
-      const isDistant = !isRecordedHere && this.item.isTracking(App.config.myUserCode);
-      if (!isDistant) delete sent.movement;
+      if (isRecordedHere) delete sent.movement;
       else if (!chosen.movement) {
         this.droppedTrip = { itemCode, movementCode, distance: (distance / 1000).toFixed(2), save: 0 };
       }

@@ -59,7 +59,7 @@ export function getItemOptions(
   { tracking, location, bookingCode }: UseOptionsConfig = {},
 ): { options: UseOption[]; checklist: UseOption[] | null } {
   const options: UseOption[] = [];
-  if (tracking !== false && item.isTracking()) options.push(describeTrip(item, userCode));
+  if (tracking !== false && item.isTracking(App.config.myUserCode)) options.push(describeTrip(item, userCode));
   if (location !== false && canPlace(item)) {
     const key = 'item.tracking.record.stop.message.option.position';
     options.push({ id: 'position', group: 'options', name: text(key), text: text(`${key}.text`), value: '' });
