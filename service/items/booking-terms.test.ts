@@ -34,6 +34,9 @@ async function share(settings: object, entry: object) {
         success: true,
       });
     },
+    async handOver({ userCode }: TestUser) {
+      expect(await ann.ask('itemData', { action: 'switchOwner', itemCode, userCode })).toMatchObject({ success: true });
+    },
     balances(): number[] {
       keepUp(running.app.service);
       const { users } = new Settlement(db, itemCode).getCostsPerPersonAsObject().getNewest();
@@ -145,12 +148,17 @@ test('while a van is locked, a series costs its user something only as long as h
   expect(balances()[1]).toBe(-12);
 });
 
-test('from a change on, what a series costs goes to somebody else', async () => {
-  const { set, balances, clara } = await share({}, {});
+type Shared = Awaited<ReturnType<typeof share>>;
+
+test.each<[string, (shared: Shared) => Promise<void>]>([
+  ['the settings name him', ({ set, clara }) => set({ valuePricePerReceiver: [clara.userCode] })],
+  ['the van is handed over to him', ({ handOver, clara }) => handOver(clara)],
+])('what a series costs goes to somebody else as soon as %s', async (_, change) => {
+  const shared = await share({}, {});
   at(4);
-  await set({ valuePricePerReceiver: [clara.userCode] });
+  await change(shared);
   at(8);
-  expect(balances()).toEqual([12, -28, 16]);
+  expect(shared.balances()).toEqual([12, -28, 16]);
 });
 
 test.each<[string, object, number, number]>([

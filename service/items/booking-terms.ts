@@ -58,12 +58,15 @@ export function followSettings(db: Database, booker: Booker, booking: BookingRow
 }
 
 /**
- * The settings of an item have changed. What has begun stays as it was; a time that begins from now on goes by the new
- * ones.
+ * The settings of an item have changed, or its owner. What has begun stays as it was; a time that begins from now on goes
+ * by the new ones.
  */
-export function updateClosing(db: Database, item: ItemRow, before: ItemSettings, settings: ItemSettings): void {
-  const { itemCode } = item;
-  const prices = findNewPrices(item, before, settings);
+export function updateClosing(db: Database, former: ItemRow): void {
+  const { itemCode } = former;
+  const item = getItem(db, itemCode)!;
+  const before = settingsOf(former);
+  const settings = settingsOf(item);
+  const prices = findNewPrices(former, item);
   const isSame = SWITCHES.every((name) => before[name] === settings[name]);
   if (isSame && Object.keys(prices).length === 0) return;
   for (const booking of listUnfinished(db, itemCode)) {
@@ -111,14 +114,17 @@ function closeAnew(
 /** They say, beside the price, whether a booking closes by itself. */
 const SWITCHES = ['isBookingAutoClose', 'hasBookings', 'isLocked'] as const;
 
-function findNewPrices(item: ItemRow, before: ItemSettings, settings: ItemSettings): Partial<BookingRow> {
-  const [former, present] = [before, settings].map((from) => ({
-    costsPer: priceOf(from, 'valuePricePerHour'),
-    splitReceiver: JSON.stringify(receiversOf(item, from)),
-  })) as [Partial<BookingRow>, Partial<BookingRow>];
+function findNewPrices(former: ItemRow, item: ItemRow): Partial<BookingRow> {
+  const before: Partial<BookingRow> = pricesOf(former);
   return Object.fromEntries(
-    Object.entries(present).filter(([name, value]) => former[name as keyof BookingRow] !== value),
+    Object.entries(pricesOf(item)).filter(([name, value]) => before[name as keyof BookingRow] !== value),
   );
+}
+
+function pricesOf(item: ItemRow): Pick<BookingRow, 'costsPer' | 'splitReceiver'> {
+  const settings = settingsOf(item);
+  const splitReceiver = JSON.stringify(receiversOf(item, settings));
+  return { costsPer: priceOf(settings, 'valuePricePerHour'), splitReceiver };
 }
 
 /**

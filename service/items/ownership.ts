@@ -2,6 +2,7 @@ import { EVERYBODY } from '../../src/core/protocol.ts';
 import { Refused } from '../calls.ts';
 import { readChatPicture } from '../chat/chat-picture.ts';
 import type { Database } from '../database.ts';
+import { updateClosing } from './booking-terms.ts';
 import { endUses } from './departures.ts';
 import {
   getItem,
@@ -20,11 +21,13 @@ import { changeAdmins, unlinkMember } from './members.ts';
 export function switchOwner(db: Database, itemCode: number, userCode: number): void {
   const member = getMember(db, itemCode, userCode);
   if (!member || !isFull(member)) throw new Refused();
+  const former = getItem(db, itemCode)!;
   db.change((rev) => {
     db.run('UPDATE items SET userCode = ? WHERE itemCode = ?', userCode, itemCode);
     changeAdmins(db, itemCode, { added: [userCode] });
     const own = 'UPDATE members SET throughGroup = 0, adminThroughGroup = 0 WHERE itemCode = ? AND userCode = ?';
     db.run(own, itemCode, userCode);
+    updateClosing(db, former);
     renewReceivers(db, itemCode, rev);
     noteChange(db, itemCode, rev);
   });

@@ -79,7 +79,7 @@ export function changeItem(db: Database, membership: Membership, form: ItemForm,
     noteChange(db, itemCode, rev);
     renewRequests(db, itemCode, before, settings);
     if (position) setPlace(db, item, member.userCode, position, settings.hasLocation === 1);
-    updateClosing(db, item, before, settings);
+    updateClosing(db, item);
     if (String(receiversOf(item, settings)) !== String(receiversOf(item, before))) renewReceivers(db, itemCode, rev);
     if (settings.isAnonymized !== before.isAnonymized) renewViews(db, itemCode, rev);
   });
