@@ -42,6 +42,13 @@ test('what happens in an item is mailed to the others who want that, in their la
   expect(await mailsOf(anna!, 'calendarData', booking('insert', itemCode, later))).toEqual([
     ['mia@example.org', 'New booking @ Van', expect.stringMatching(/^Anna has booked from 13\/01\/2035, 17:00 /)],
   ]);
+  expect(await mailsOf(mia!, 'calendarData', booking('delete', itemCode, { shareCode: 1 }))).toEqual([
+    [
+      'anna@example.org',
+      'Buchung gelöscht @ Van',
+      expect.stringMatching(/^Mia hat deine Buchung gelöscht: 12\.01\.2035, /),
+    ],
+  ]);
   const eva = await TestUser.signUp(running, 'Eva');
   const { itemCodePublic } = db.get<{ itemCodePublic: string }>('SELECT * FROM items WHERE itemCode = ?', itemCode)!;
   expect(await mailsOf(eva, 'itemUserData', { action: 'accept', itemCodeExternal: itemCodePublic })).toEqual([

@@ -165,6 +165,7 @@ function toEventItem(db: Database, item: ItemRow, reader: User): EventItem {
   return {
     itemName: item.name,
     hasMotorHours,
+    reader: reader.userCode,
     nameOf,
     nameReceiver: (userCode) =>
       Number(userCode) === reader.userCode ? text('toYou').toLocaleLowerCase() : nameOf(userCode),

@@ -1,5 +1,5 @@
 import { HOUR } from '../base/clock.ts';
-import type { Code } from '../base/code.ts';
+import { type Code, sameCode } from '../base/code.ts';
 import { writeLength } from '../core/lengths.ts';
 import { text, writeLabel } from '../core/texts.ts';
 import {
@@ -20,6 +20,7 @@ export interface EventWords {
 export interface EventItem {
   itemName: string;
   hasMotorHours: boolean;
+  reader?: Code;
   nameOf(userCode: Code): string | undefined;
   /** The one to whom somebody has paid something. */
   nameReceiver(userCode: Code): string | undefined;
@@ -96,12 +97,16 @@ function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventI
   const title = text(`message.item.title.booking.${isBlocked && status !== 'finished' ? 'blocked.' : ''}${status}`);
   const isNew = status === 'added' || status === 'finished';
   const end = new Date(fromDate.getTime() + getBookedHours(booking) * HOUR);
+  // An administrator deletes what others have booked, too.
+  const owner = status === 'deleted' && changeForUser ? item.nameOf(changeForUser) : undefined;
+  const whose = sameCode(changeForUser, item.reader) ? '.yours' : '.foreign';
   return {
     title: `${title} @ ${item.itemName}`,
-    msg: text(`item.shares.entry.${isNew ? 'added' : status}.inAppNotification.message`, [
+    msg: text(`item.shares.entry.${isNew ? 'added' : status}.inAppNotification.message${owner ? whose : ''}`, [
       isNew ? nameDoer(item, sender, changeForUser) : sender,
       from,
       isNew ? writeLength(fromDate, end) : to,
+      owner,
     ]),
   };
 }

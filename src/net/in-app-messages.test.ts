@@ -10,7 +10,7 @@ import { User } from '../model/user.ts';
 import type { InAppNote } from './in-app-notes.ts';
 import './tree.ts';
 
-const ME = 1;
+const ME = 4;
 const ANNA = 2;
 const BEN = 3;
 const CAR = 10;
@@ -30,6 +30,7 @@ beforeAll(() => {
     },
   });
   tree.addUser(new User(BEN, 'Ben'));
+  tree.addUser(new User(ME, 'Mia'));
   for (const [itemCode, category] of [
     [CAR, 0],
     [BOAT, 2],
@@ -98,6 +99,16 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
     'Blocked time changed @ <Van>',
     'Anna has changed a booking: 05.01.27, 18:00 to 05.01.27, 20:30',
     record('ib', 0, { ...evening, bt: 1 }),
+  ],
+  [
+    'Booking deleted @ <Van>',
+    'Anna has deleted Ben’s booking: 05.01.27, 18:00 to 05.01.27, 20:30',
+    record('ib', 1, { ...evening, ac: BEN }),
+  ],
+  [
+    'Booking deleted @ <Van>',
+    'Anna has deleted your booking: 05.01.27, 18:00 to 05.01.27, 20:30',
+    record('ib', 1, { ...evening, ac: ME }),
   ],
   ['<Van>: bookings start again at zero', '', record('ib', -1, { bt: 99 })],
   ['<Van>: new trip', 'Anna has added a trip: 1,234.50\u00a0km', record('im', -1, { d: 1234.5 })],

@@ -83,6 +83,7 @@ function toEventItem({ itemCode, itemName }: Messages): EventItem {
   return {
     itemName,
     hasMotorHours,
+    reader: App.config.myUserCode,
     nameOf: (userCode) => findUser(userCode)?.name,
     nameReceiver: (userCode) => findUser(userCode)?.name,
     writeAmount: (value) => write(value, item?.getCurrencySymbol()),
