@@ -216,6 +216,8 @@ class BookingController {
 
   showConflicts(options: ConflictListOptions): void {
     showConflictList(options);
+    // Somebody may have given that time back meanwhile: then the next try succeeds.
+    lookup('TreeStore').rotate();
   }
 }
 

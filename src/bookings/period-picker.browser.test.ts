@@ -1,19 +1,22 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { holdClock } from '../base/clock.ts';
+import { lookup } from '../base/registry.ts';
 import { flyTo } from '../base/testing/fly-to.ts';
 import { registerFake } from '../base/testing/registry-fake.ts';
 import { until } from '../base/testing/until.ts';
 import { App } from '../core/app.ts';
 import { formatDate } from '../core/dates.ts';
 import { ItemStoreBooking } from '../model/booking-store.ts';
-import { showScreen } from '../toolkit/testing/screen.ts';
+import { client, showScreen } from '../toolkit/testing/screen.ts';
+import './booking-controller.ts';
 import type { ConflictListOptions } from './conflict-list.ts';
 import { CalendarTimePicker, type Period, type PeriodPickerConfig } from './period-picker.ts';
 
 let picker: CalendarTimePicker;
 let chosen: string[];
 const showConflicts = vi.fn<(options: ConflictListOptions) => void>();
+const controller = lookup('controllerCalendarForm');
 
 const at = (time: string): Date => new Date(`2026-06-${time}`);
 const write = ({ fromDate, toDate }: Period): string =>
@@ -131,6 +134,20 @@ test('what is taken is told, with each time of a series, and what is left', asyn
     '13 08:00 - 13 10:00',
   ]);
   expect([config?.multiSelect, chosen]).toEqual([true, []]);
+});
+
+test('what somebody else has just given back is free at the next try', async () => {
+  const store = new ItemStoreBooking({
+    data: [{ shareCode: 1, userCode: 2, fromDate: at('12T08:00'), toDate: at('13T08:00') }],
+  });
+  registerFake('controllerCalendarForm', controller);
+  registerFake('TreeStore', { ...lookup('TreeStore'), rotate: () => store.updateData([]) });
+  open({ from: at('12T09:00'), to: at('12T10:00') }, { data: { store } });
+  doneButton().click();
+  await until(() => expect(client.messages).toMatchObject([{ title: 'Already booked' }]));
+  expect(chosen).toEqual([]);
+  doneButton().click();
+  await until(() => expect(chosen).toEqual(['12 09:00 - 12 10:00']));
 });
 
 test.each([
