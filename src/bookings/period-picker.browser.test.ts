@@ -91,17 +91,20 @@ test.each([
   },
 );
 
-test('the calendar stays with the start while the end still lies before it', async () => {
-  open(at('11T10:00'));
+test.each([
+  ['a later', at('11T10:00'), '.goto-nextmonth'],
+  ['an earlier', { from: new Date('2026-08-20T10:00'), to: new Date('2026-08-22T11:00') }, '.goto-prevmonth'],
+])('the calendar stays with a start in %s month until the end has followed', async (_, dateTime, arrow) => {
+  open(dateTime);
   const month = (): string | null => find('.ux-calendar-picker .title').textContent;
-  const june = month();
-  find('.goto-nextmonth').click();
-  await until(() => expect(month()).not.toBe(june));
+  const former = month();
+  find(arrow).click();
+  await until(() => expect(month()).not.toBe(former));
   const july = month();
   // Nothing is chosen while the month still moves.
   await until(() => {
     find('[datetime="2026-7-15"]').click();
-    expect(canFinish()).toBe(false);
+    expect(face('from')).toContain('Wednesday');
   });
   find('#to').click();
   await until(() => expect(find('#to').ariaPressed).toBe('true'));
@@ -109,6 +112,14 @@ test('the calendar stays with the start while the end still lies before it', asy
   find('[datetime="2026-7-16"]').click();
   doneButton().click();
   await until(() => expect(chosen).toEqual(['15 10:00 - 16 11:00']));
+});
+
+test('whoever only begins a day earlier sees the month in which he ends', async () => {
+  open({ from: at('30T10:00'), to: new Date('2026-07-20T10:00') });
+  chooseDay(29);
+  await until(() => expect(face('from')).toContain('Monday'));
+  find('#to').click();
+  await until(() => expect(find('.ux-calendar-picker .title').textContent).toBe('July 2026'));
 });
 
 test('whole days end with the last one', async () => {

@@ -83,6 +83,8 @@ export class CalendarTimePicker extends Sheet {
   private calendar!: Calendar;
   /** What the wheels show and the period doesn't have yet. */
   private waitingTime?: TimeOfDay;
+  /** The start has moved to an earlier month, and the end hasn't followed yet. */
+  private hasEarlierStart = false;
   /** The day that is called today. */
   private today = today();
   /** The one that the times are shown in. */
@@ -242,7 +244,7 @@ export class CalendarTimePicker extends Sheet {
     this.showActive();
   }
 
-  /** Wheels and calendar follow the active end. One that is still to be moved after the start turns no month back. */
+  /** Wheels and calendar follow the active end. One that is still to follow the start turns no month. */
   private showActive(): void {
     const { active, calendar, from } = this;
     if (!active.date) return;
@@ -250,7 +252,8 @@ export class CalendarTimePicker extends Sheet {
     const day = active.getDay(active.date);
     const shown = calendar.getValue();
     const isOtherMonth = shown?.getMonth() !== day.getMonth() || shown.getFullYear() !== day.getFullYear();
-    if (isOtherMonth && (active === from || active.date > (from.date as Date))) {
+    const isToFollow = active !== from && (this.hasEarlierStart || active.date <= (from.date as Date));
+    if (isOtherMonth && !isToFollow) {
       calendar.setValue(day);
       calendar.refresh();
     }
@@ -259,9 +262,12 @@ export class CalendarTimePicker extends Sheet {
 
   private onDayChosen(day: Date): void {
     this.applyTime();
-    const time = this.active.date ?? (this.from.date as Date);
+    const { active, from } = this;
+    const time = active.date ?? (from.date as Date);
     const date = new Date(day);
     if (this.hasTime) date.setHours(time.getHours(), time.getMinutes());
+    const month = new Date(time.getFullYear(), time.getMonth());
+    this.hasEarlierStart = active === from && (this.hasEarlierStart || day < month);
     this.updatePeriod(date);
   }
 
@@ -330,6 +336,7 @@ export class CalendarTimePicker extends Sheet {
       onListTap: (panel: FloatingList, { data }: { data: Partial<Period> }): void => {
         if (!isFreeTime(data) || !data.fromDate || !data.toDate) return;
         this.activate(this.from);
+        this.hasEarlierStart = false;
         this.to.setDate(data.toDate);
         this.updatePeriod(data.fromDate);
         this.showActive();
