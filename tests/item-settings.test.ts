@@ -38,7 +38,7 @@ test('how bookings end is saved at once, with everything that was changed on oth
   expect(await anna.locator('#panelItem').getByText('Notes', { exact: true }).isVisible()).toBe(false);
 });
 
-test('whoever writes a check list is asked before the page goes, until it is saved', async () => {
+test('whoever writes a check list is asked before it goes, until it is saved', async () => {
   const page = await openBrowser(await Service.start());
   await openVan(page, 'mia@example.org');
   await page.locator('#panelItem').getByRole('button', { name: 'Item settings' }).click();
@@ -47,12 +47,15 @@ test('whoever writes a check list is asked before the page goes, until it is sav
   await page.locator('#toggleCheckList:not(.x-item-disabled)').click();
   const asks = () => page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
   const editor = page.locator('.checkListEditor');
-  await editor.getByRole('textbox').fill('Leaving');
+  await editor.waitFor();
   expect(await asks()).toBe(false);
   await editor.getByText('Add', { exact: true }).click();
   await page.getByRole('alertdialog').getByRole('textbox').pressSequentially('Sweep');
   await page.getByRole('alertdialog').getByText('Add', { exact: true }).click();
   await expect.poll(asks, SOON).toBe(true);
+  await page.goBack();
+  await page.getByRole('alertdialog').getByText('No', { exact: true }).click();
+  await editor.getByRole('textbox').fill('Leaving');
   await page.getByRole('button', { name: 'Save' }).last().click();
   await editor.waitFor({ state: 'detached' });
   await expect.poll(asks, SOON).toBe(false);

@@ -47,6 +47,7 @@ export class CheckListEditor extends Container {
   /** The texts of entries that have come, and gone, since the editor was opened. */
   private readonly changes = { added: [] as string[], removed: [] as string[] };
   private isRenamed = false;
+  private former = '';
   private readonly store = Store.create<Store<EntryRecord>>({
     model: ModelGeneric,
     sorters: [{ property: 'position' }],
@@ -65,6 +66,7 @@ export class CheckListEditor extends Container {
     const isNew = Number(id) === NEW;
     this.items = [this.createNameRow(name, isNew), this.createButtons(), this.createList()];
     super.initComponent();
+    this.former = this.describe();
     this.updateButtons();
   }
 
@@ -187,6 +189,19 @@ export class CheckListEditor extends Container {
     this.validate();
   }
 
+  /** Whether something would be lost if it was closed now. */
+  hasUnsavedValues(): boolean {
+    return this.describe() !== this.former;
+  }
+
+  private describe(): string {
+    return JSON.stringify([this.nameField.getValue(), this.getTexts()]);
+  }
+
+  private getTexts(): string[] {
+    return this.store.records.map(({ data }) => data.text);
+  }
+
   private validate(): void {
     this.fireEvent('valid', this.nameField.getValue().trim() !== '' && this.store.getCount() > 0);
   }
@@ -201,7 +216,7 @@ export class CheckListEditor extends Container {
     const checklist = {
       id,
       name,
-      list: this.store.records.map(({ data }) => ({ text: data.text })),
+      list: this.getTexts().map((entry) => ({ text: entry })),
       ...this.changes,
       changedFields: this.isRenamed ? ['name'] : [],
     };

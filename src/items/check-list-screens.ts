@@ -27,7 +27,7 @@ function withEditor<B extends ScreenBase>(Base: B) {
     override layout: Layout = 'fit';
     declare viewConfig: ViewConfig & CheckListViewConfig & { title: Title };
     saveButton!: Button;
-    editor!: CheckListEditor;
+    editor?: CheckListEditor;
 
     protected override initComponent(): void {
       super.initComponent();
@@ -36,7 +36,7 @@ function withEditor<B extends ScreenBase>(Base: B) {
         text: text('save'),
         ui: 'confirm',
         disabled: true,
-        handler: () => this.editor.save(),
+        handler: () => this.editor?.save(),
       });
       this.addDocked(
         Toolbar.create({
@@ -56,6 +56,10 @@ function withEditor<B extends ScreenBase>(Base: B) {
       super.initComponentContent();
     }
 
+    override hasUnsavedValues(): boolean {
+      return this.editor?.hasUnsavedValues() ?? false;
+    }
+
     buildEditor(): void {
       const { viewConfig } = this;
       this.editor = CheckListEditor.create({
@@ -63,8 +67,7 @@ function withEditor<B extends ScreenBase>(Base: B) {
         listeners: { valid: (isValid) => this.saveButton.setDisabled(!isValid), close: () => void this.hide() },
       });
       this.add(this.editor);
-      // What has changed can be saved.
-      this.own(lookup('screenServices').guardLeaving(() => this.saveButton.disabled));
+      this.own(lookup('screenServices').guardLeaving(() => !this.hasUnsavedValues()));
       // The next list is another one.
       this.addListener('hide', () => this.later(0, () => this.destroy()));
     }
