@@ -3,10 +3,11 @@ import { registerFake } from '../base/testing/registry-fake.ts';
 import { App } from '../core/app.ts';
 import type { InstructionMessage } from '../core/instruction-message.ts';
 import { loadTexts } from '../core/testing/texts.ts';
-import { deleteAccount } from './account-flows.ts';
+import { deleteAccount, itemRemoved } from './account-flows.ts';
 import { logout } from './log-out.ts';
 import type { ClientAnswer, ServerRequest } from './request.ts';
 
+vi.mock('../core/active-item.ts', () => ({ setActiveItemCode: vi.fn() }));
 vi.mock('./log-out.ts', () => ({ logout: vi.fn() }));
 vi.mock('./remembered-accounts.ts', () => ({ forgetAccount: vi.fn() }));
 
@@ -30,4 +31,20 @@ test.each<[string, ClientAnswer[], loggedOut: number, told: string[]]>([
   [shown.shift()?.buttonConfig].flat()[0]?.callback?.(undefined as never);
   expect(shown.map(({ title }) => title?.text)).toEqual(told);
   expect([vi.mocked(logout).mock.calls.length, answers]).toEqual([loggedOut, []]);
+});
+
+test.each([
+  ['hears nothing of it', '', []],
+  ['gets back what he was writing', 'Still there?', [expect.stringContaining('<q>Still there?</q>')]],
+])('an administrator whose item is gone %s', (_case, written, told) => {
+  loadTexts();
+  const shown: string[] = [];
+  registerFake('controllerInstructions', {
+    showMessages: ({ messages }) => shown.push(...[messages].flat().map(({ text }) => String(text))),
+  });
+  registerFake('StoreViewHistory', { clearHistory: () => {} });
+  registerFake('controllerViews', { closeFloating: () => {}, showView: () => {} });
+  registerFake('TreeStore', { getItems: () => [] });
+  itemRemoved({ item: { name: 'Van', admin: 1 }, written });
+  expect(shown).toEqual(told);
 });

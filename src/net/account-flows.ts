@@ -131,7 +131,7 @@ export function itemRemoved({ item, selfDeleting, silent, written }: RemovedItem
   lookup('StoreViewHistory').clearHistory();
   lookup('controllerViews').closeFloating();
   openView('panelItems', {}, { data: lookup('TreeStore').getItems(), anim: slideRight, history: false });
-  if (!silent && !selfDeleting && item.admin !== 1) tellRemoved(item, written);
+  if (!silent && !selfDeleting && (item.admin !== 1 || written)) tellRemoved(item, written);
 }
 
 /** A banned member can't come back. */
