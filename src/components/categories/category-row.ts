@@ -61,8 +61,11 @@ export function getCategoryField(form: PanelLifecycle): TextFieldOptionCategory 
     disabled: Boolean(form.viewConfig.disabled),
     handler: ({ catId }) => {
       const item = getItem();
+      const couldMove = item.hasMovement();
       item.setConfig('category', catId);
       if (!item.hasMovement()) item.setConfig('hasMovement', 0);
+      // Whoever has only looked at others finds his trips as they were.
+      else if (!couldMove) item.setConfig('hasMovement', form.viewConfig.originalItem.getConfig('hasMovement'));
     },
   });
 }
