@@ -102,6 +102,17 @@ test.each(['phone', 'tablet'] as const)('somebody finds his way through the clie
   await slides();
 });
 
+test('whoever comes to his items from a detail of another screen is told more about them', async () => {
+  const page = await openBrowser(await Service.start(), 'desktop');
+  await logIn(page, 'mia@example.org');
+  await refuseHints(page);
+  await page.locator('.menuList').getByText('Mia Sommer').click();
+  await page.getByText('About Korvalta').click();
+  await page.getByText('What’s new').waitFor();
+  await page.locator('.menuList').getByText('My items').click();
+  await closeHint(page);
+});
+
 test('a screen whose code can’t be had says so, and comes when it is asked for again', async () => {
   const service = await Service.start();
   const page = await openBrowser(service);

@@ -65,6 +65,18 @@ test('on a phone the client uses its push service, its links and its back button
   await expect.poll(goBackAndCount, SOON).toBeGreaterThan(0);
 });
 
+test('whoever follows a link to an item on a new phone reads about the item, not about the home list', async () => {
+  const service = await Service.start();
+  const old = await openBrowser(service);
+  await logIn(old, 'mia@example.org');
+  const page = await openBrowser(service, 'phone', { path: `/?item=${await readPublicCode(old)}` });
+  await page.getByRole('button', { name: 'Log in' }).first().click();
+  await page.getByPlaceholder('E-mail address').fill('mia@example.org');
+  await page.getByPlaceholder('Password').fill('korvalta');
+  await page.getByPlaceholder('Password').press('Enter');
+  await page.locator('.ux-floating-overlay').getByText('everything about the item').waitFor();
+});
+
 test('a link opens outside the app and leaves the client where it is', async () => {
   const service = await Service.start();
   const page = await openBrowser(service, 'phone', { prepare: usePhone });

@@ -287,8 +287,10 @@ export class PanelItems extends Panel {
   // ------------------------------------------------------------------------------------------- reminder, hints
 
   override onViewActivated(): void {
-    setActiveItemCode();
     super.onViewActivated();
+    // A link may have led on from here already.
+    if (lookup('StoreViewHistory').hasBack()) return;
+    setActiveItemCode();
     if (!this.triggerPendingCloseBooking()) showHomeHints(this.list, this.addButton, this.viewConfig.newUser);
   }
 

@@ -126,6 +126,7 @@ const standIns: { [K in ControllerName]?: Parameters<typeof registerFake<K>>[1] 
   },
   StoreViewHistory: {
     goBack: client.goBack,
+    hasBack: () => false,
     add: nothing,
     clearHistory: nothing,
     clearScrollCache: nothing,
