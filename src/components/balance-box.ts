@@ -43,8 +43,9 @@ export function drawBalanceBox(values: BalanceBoxValues): Markup {
     ${drawSavings(values)}</dl>${hasArrow && markup`<div class="option_narrow"></div>`}`;
 }
 
+/** What somebody earns by a price counts as saved, too: then he may have saved more than all that it would have cost. */
 function drawSavings({ savings = 0, totalFullCosts = 0, savingsSubValue }: BalanceBoxValues): MarkupValue {
-  if (savings <= 0 || totalFullCosts <= 0) return '';
+  if (savings <= 0 || savings > totalFullCosts) return '';
   const percentage = (savings / totalFullCosts) * 100;
   const written = getFormattedSplit(percentage, { precision: percentage < 10 ? 2 : 0, afterText: '%' });
   return markup`<dt>${text('item.costs.form.savings')}</dt><dd class="totalSavings"><span>${written}</span></dd>${
