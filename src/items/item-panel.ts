@@ -207,8 +207,8 @@ export class PanelItem extends RemovableItemScreen {
   }
 
   private describeInvitation(): string {
-    const inviter = this.getItem().getItemOwner()?.name;
-    return inviter ? text('item.invitation.inAppNotification.message', [inviter]) : '';
+    const owner = this.getItem().getItemOwner()?.name;
+    return owner ? text('item.invitation.inAppNotification.message', [owner]) : '';
   }
 
   /** Looks again in a minute; shortly before a booking begins or ends, every second. */

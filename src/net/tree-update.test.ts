@@ -291,7 +291,7 @@ test('invitations and requests to join are announced, but not with the first loa
   };
   expect(announced(true, newItem(21), { ...invitation, itemCode: 22 })).toEqual([]);
   expect(announced(false, invitation, request)).toEqual([
-    ['New item: <Tent>', 'User 2 has invited you.', { msgType: 'newItem', code: 20 }],
+    ['New item: <Tent>', 'You are invited to share it with User 2.', { msgType: 'newItem', code: 20 }],
     ['Item 21: new request', 'User 3 would like to join.', { msgType: 'newItem', code: 21 }],
   ]);
   // He waits as before, under another name.
@@ -300,6 +300,8 @@ test('invitations and requests to join are announced, but not with the first loa
   // Somebody who was removed and invited anew since the last answer keeps nothing of the item.
   announced(false, newItem(23, { userCode: ANNA, ...notes(note(1)) }));
   const anew = item(23, { userCode: ANNA, invitation_accepted: false, ...members([member(ANNA)]) });
-  expect(announced(false, anew)).toMatchObject([['New item: Item 23', 'User 2 has invited you.', { code: 23 }]]);
+  expect(announced(false, anew)).toMatchObject([
+    ['New item: Item 23', 'You are invited to share it with User 2.', { code: 23 }],
+  ]);
   expect(tree.getItem(23)?.notes.objectNotes).toEqual([]);
 });
