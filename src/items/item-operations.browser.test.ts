@@ -96,6 +96,15 @@ test('a reset closes only what the user chooses of what is not balanced', async 
   expect(done.mock.calls).toEqual([[true]]);
 });
 
+test.each([true, false])('balances are to be settled before a reset only where some are open (%s)', async (areOpen) => {
+  const item = makeItem();
+  addRecords(item);
+  if (!areOpen) setRecords(item, { costs: [] });
+  balanceValues(item, done);
+  await until(() => expect(rows()).toHaveLength(areOpen ? 2 : 1));
+  expect(shown()?.textContent?.includes('settle them first')).toBe(areOpen);
+});
+
 test('a reset that somebody is about to choose is called off by news of what it would close', async () => {
   const item = makeItem();
   addRecords(item);

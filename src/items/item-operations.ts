@@ -65,6 +65,7 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
   }
   const store = Store.create<Store>({ model: DataRecord });
   store.add(...options);
+  const hasOpenBalances = options.some(({ id }) => id === 'cost');
   const { answer, onCreateCallback } = takeAnswer(callback);
   let stopListening = (): void => {};
   dispatch({
@@ -73,7 +74,7 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
     defaults: { highlight: 'box', ui: 'confirm' },
     messages: {
       title: { text: text('reset'), ui: 'confirm' },
-      text: textMarkup('item.balance.option.text'),
+      text: markup`${textMarkup('item.balance.option.text')} ${hasOpenBalances && textMarkup('item.balance.option.open')}`,
       hideOnMaskTap: false,
       list: {
         store,
