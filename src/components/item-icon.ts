@@ -454,7 +454,7 @@ async function readFile(file: Blob): Promise<ImageClass | undefined> {
     logInfo('The chosen file is no picture', String(error));
     alert({
       title: text('promo.add.error.input_picture.title'),
-      msg: text('promo.add.error.input_picture.text'),
+      msg: text('general.error.picture.text'),
       ui: 'decline',
     });
     return undefined;
