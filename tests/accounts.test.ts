@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { closeHints, logIn, openBrowser, refuseHints, Service, seeHome } from './journey.ts';
+import { closeHints, logIn, openBrowser, refuseHints, Service, seeHome, stayLoggedIn } from './journey.ts';
 
 /** The screen before may still be on its way out. */
 const type = (page: Page, placeholder: string, value: string): Promise<void> =>
@@ -82,4 +82,15 @@ test('a forgotten password is set again', async () => {
   const other = await openBrowser(service);
   await logIn(other, 'anna@example.org', 'changed');
   expect(await other.title()).toContain('Anna');
+});
+
+test('whoever stays logged in comes back to himself, also when somebody else has logged in for once', async () => {
+  const ben = await openBrowser(await Service.start(), 'desktop');
+  const anna = await ben.context().newPage();
+  await anna.goto('/');
+  await stayLoggedIn(ben, 'ben@example.org');
+  await logIn(anna, 'anna@example.org');
+  await anna.close();
+  await ben.reload();
+  await ben.locator('.menuList').getByText('Ben Lindner').waitFor();
 });

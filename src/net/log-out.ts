@@ -27,6 +27,7 @@ const KEYS_OF_USER = [
   'vexa.com.app.aid',
   'vexa.com.app.authBy',
   'vexa.com.app.config',
+  'vexa.com.app.uc',
   'vexa.com.app.uid',
   'serverContacts',
   'vexa.com.app.stats',

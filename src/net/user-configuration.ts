@@ -9,7 +9,10 @@ import { User } from '../model/user.ts';
 export function setUserConfiguration(userConfig: UserConfig): User {
   const { userCode, name, picture, objectDirty, superUser, mandant } = userConfig;
   Object.assign(App.config, { myUserCode: userCode, userConfig, superUser: Boolean(superUser) });
-  StoreLocalStorage.setItem('vexa.com.app.uc', userCode);
+  // The next start goes by what the device keeps: while somebody stays logged in, nobody else takes his place there.
+  if (App.config.autoLogin || !StoreLocalStorage.getItem('vexa.com.app.aid')) {
+    StoreLocalStorage.setItem('vexa.com.app.uc', userCode);
+  }
   setDateFormats(userConfig);
   initMandant(mandant);
   return new User(userCode, name, picture, undefined, objectDirty);
