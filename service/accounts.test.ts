@@ -304,6 +304,16 @@ describe('a log-in', () => {
     expect((await browser.send('treeData')).success, 'the other tab stays logged in').toBe(true);
   });
 
+  test('of somebody who was there for once doesn’t open his account to who stays logged in', async () => {
+    const { app, address } = await startService();
+    const browser = new TestClient(address);
+    const { aid } = await browser.signUp({ app }, EMAIL, PASSWORD);
+    const { userCode } = synced(await browser.signUp({ app }, 'other@example.org', PASSWORD), 0)!;
+    const start = { appStatus: 2, aid, uid: EMAIL, rID: `${userCode}_0` };
+    expect(synced(await browser.send('bin/appConfig', start), 0)).toMatchObject({ email: EMAIL });
+    expect(synced(await browser.send('treeData', { force: true }), 0)).toMatchObject({ email: EMAIL });
+  });
+
   test('ends with a log-out that the service hears of late, and no other with it', async () => {
     const { app, address } = await startService();
     const browser = new TestClient(address);

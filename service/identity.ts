@@ -29,6 +29,14 @@ export function identify(call: Call): Identity | undefined {
   return token;
 }
 
+/** Who starts the client: a log-in that the browser keeps counts before that of somebody who was there for once. */
+export function identifyAtStart(call: Call): Identity | undefined {
+  const kept = byToken(call);
+  if (!kept) return identify(call);
+  if (bySession(call)?.login.loginCode !== kept.login.loginCode) startSession(call, kept.login);
+  return kept;
+}
+
 export function bySession(call: Call): Identity | undefined {
   const { db } = call.service;
   return toIdentity(db, findSession(db, cookie(call, SESSION)));

@@ -84,13 +84,14 @@ test('a forgotten password is set again', async () => {
   expect(await other.title()).toContain('Anna');
 });
 
-test('whoever stays logged in comes back to himself, also when somebody else has logged in for once', async () => {
+test('whoever stays logged in comes back to himself, and whoever has logged in for once beside him doesn’t', async () => {
   const ben = await openBrowser(await Service.start(), 'desktop');
   const anna = await ben.context().newPage();
   await anna.goto('/');
   await stayLoggedIn(ben, 'ben@example.org');
   await logIn(anna, 'anna@example.org');
-  await anna.close();
+  await anna.reload();
+  await anna.getByRole('button', { name: 'Log in' }).first().waitFor();
   await ben.reload();
   await ben.locator('.menuList').getByText('Ben Lindner').waitFor();
 });

@@ -4,7 +4,7 @@ import { appConfiguration } from '../app-config.ts';
 import { type Call, Refused } from '../calls.ts';
 import { seconds } from '../database.ts';
 import { readClient } from '../events.ts';
-import { bySession, endOwnSession, identify, startSession } from '../identity.ts';
+import { bySession, endOwnSession, identifyAtStart, startSession } from '../identity.ts';
 import { discardTripsOf } from '../items/trips.ts';
 import { openPath, superUserOnly } from '../path.ts';
 import { userConfig } from '../people.ts';
@@ -31,7 +31,7 @@ export default openPath('bin/appConfig', async (call): Promise<AppConfigAnswer> 
     return configure(call);
   }
   if (params.flag('autoLogin')) return logInByAddress(call);
-  const identity = identify(call);
+  const identity = identifyAtStart(call);
   if (!identity) return { success: false, code: 0 };
   const { user, login } = identity;
   // It may be a newer client than the one that has logged in.

@@ -73,10 +73,15 @@ export class DistanceEntry extends Container {
     return this.body;
   }
 
+  /** Something stands in the field, though it may not be a distance yet. */
+  get isFilled(): boolean {
+    return this.field.getValue() !== undefined;
+  }
+
   /** Somebody may change the price or the unit, or mend the meter, before the distance is sent. */
   followItem(): void {
     this.showWording();
-    if (this.field.getValue() !== undefined) this.read();
+    if (this.isFilled) this.read();
   }
 
   private read(): void {

@@ -308,9 +308,9 @@ test('a finished booking costs its user his share of its own price up to its end
 
 test.each([
   ['goes when that has ended on another device', '', false],
-  ['stays while its user types how far he went', '10', true],
+  ['stays while its user types what the meter shows', '5', true],
 ])('the question about a finished booking %s', async (_case, typed, isLeft) => {
-  const item = makeItem({ isBookingAutoClose: 0 }, [-5, -3]);
+  const item = makeItem({ isBookingAutoClose: 0, hasMovementCounter: 1, valueMovementCounter: 500 }, [-5, -3]);
   lookup('itemOptions').showOpenToCloseBookings(item);
   await type(typed);
   const [{ data }] = item.getFinishedBookings(true, ME) as [ModelShares];

@@ -155,7 +155,7 @@ class EndOfUse {
       this.update('movement');
     });
     panel.listenTo(lookup('TreeStore'), 'AppStoreItemSharesChanged', () => {
-      if (this.options.isOpen?.() === false && !this.isSent && !this.distance?.typed) panel.hide(true);
+      if (this.options.isOpen?.() === false && !this.isSent && !this.distance?.isFilled) panel.hide(true);
     });
     // A button answers before the question is gone.
     panel.addListener('destroy', () => new DelayedTask(() => this.isSent || this.answer({ success: false })).delay(0));

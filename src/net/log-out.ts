@@ -1,4 +1,3 @@
-import { sameCode } from '../base/code.ts';
 import { DelayedTask } from '../base/delayed-task.ts';
 import { lookup, registered } from '../base/registry.ts';
 import { openView } from '../base/views.ts';
@@ -6,6 +5,7 @@ import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
+import { forgetUserOfTab, isSomebodyElseKept } from '../core/kept-user.ts';
 import { giveLanguageBack } from '../core/language.ts';
 import { tellWithTyped } from '../core/returned-text.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
@@ -135,8 +135,9 @@ function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, isLeaving
     offlineQueue.clear();
     unsentTrips.clear();
   }
-  const isReplaced = isSomebodyElseLoggedIn();
+  const isReplaced = isSomebodyElseKept();
   if (!isReplaced) forgetUser();
+  forgetUserOfTab();
   const end = (): void => {
     Object.assign(App.config, { aid: undefined, uid: undefined, autoLoginExternal: false });
     if (!isReplaced) giveLanguageBack();
@@ -162,12 +163,6 @@ function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, isLeaving
       end();
     },
   });
-}
-
-/** In another tab: what the device keeps is his. */
-function isSomebodyElseLoggedIn(): boolean {
-  const latest = StoreLocalStorage.getItem('vexa.com.app.uc');
-  return latest !== undefined && !sameCode(latest, App.config.myUserCode);
 }
 
 export function forgetUser(): void {

@@ -1,7 +1,7 @@
 import { App } from '../core/app.ts';
 import { translateDateFormat } from '../core/dates.ts';
+import { keepUser } from '../core/kept-user.ts';
 import type { UserConfig } from '../core/protocol.ts';
-import { StoreLocalStorage } from '../core/storage.ts';
 import { initMandant } from '../core/tenant.ts';
 import { User } from '../model/user.ts';
 
@@ -9,10 +9,7 @@ import { User } from '../model/user.ts';
 export function setUserConfiguration(userConfig: UserConfig): User {
   const { userCode, name, picture, objectDirty, superUser, mandant } = userConfig;
   Object.assign(App.config, { myUserCode: userCode, userConfig, superUser: Boolean(superUser) });
-  // The next start goes by what the device keeps: while somebody stays logged in, nobody else takes his place there.
-  if (App.config.autoLogin || !StoreLocalStorage.getItem('vexa.com.app.aid')) {
-    StoreLocalStorage.setItem('vexa.com.app.uc', userCode);
-  }
+  keepUser(userCode);
   setDateFormats(userConfig);
   initMandant(mandant);
   return new User(userCode, name, picture, undefined, objectDirty);

@@ -4,6 +4,7 @@ import { App, type AppStatus, page } from '../core/app.ts';
 import { setAppStatus } from '../core/app-status.ts';
 import { buildSettings } from '../core/build-settings.ts';
 import { device } from '../core/device/device.ts';
+import { isSomebodyElseKept } from '../core/kept-user.ts';
 import { initLifeCycle } from '../core/life-cycle.ts';
 import { UniversalLinks } from '../core/links.ts';
 import { logError, logInfo, logUncaughtError } from '../core/log.ts';
@@ -38,7 +39,6 @@ export async function launch(): Promise<void> {
 }
 
 function launchInternal(): void {
-  App.config.myUserCode = StoreLocalStorage.getItem('vexa.com.app.uc');
   loadOverwrites();
   if (device.deviceReady) openLinksOutside();
   else prepareSounds();
@@ -144,12 +144,14 @@ function findObstacle(): { title: string; text: string } | undefined {
   }
 }
 
-/** Who was logged in when the page was left. */
+/** Who was logged in when the page was left. Whoever had logged in for once doesn't get into another one's account. */
 function readLogIn(): void {
+  if (isSomebodyElseKept()) return;
   const read = (name: string): string | undefined => StoreLocalStorage.getItem(`vexa.com.app.${name}`);
   const authBy = read('authBy');
   const aid = read('aid');
   Object.assign(App.config, {
+    myUserCode: read('uc'),
     authenticateBy: authBy === undefined ? undefined : Number(authBy),
     aidEcrypt: read('aidEcrypt') === 'true',
     aid,
