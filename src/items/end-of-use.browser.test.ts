@@ -199,6 +199,17 @@ test('a trip that another device records ends, too, when its driver doesn’t ke
   expect(done).toHaveBeenCalledOnce();
 });
 
+test('a trip that he has begun on another device since he was asked goes on', async () => {
+  const item = makeItem({});
+  lookup('itemOptions').showItemOptions({ item, mode: 'endbook' });
+  await until(() => expect(find('.x-list-item')).toHaveLength(1));
+  item.tracking.mirror({ userCode: ME, movementCode: 7, status: 10, distance: 3.1 });
+  await userEvent.click(okButton());
+  await until(() => expect(send).toHaveBeenCalledOnce());
+  expect(sentOptions()).toEqual({ booking: { c: 5 } });
+  send.mock.lastCall![0].callbackFunction?.({ success: true }, undefined, {});
+});
+
 test('whoever ends his use while somebody else’s trip runs enters his own way', async () => {
   const item = makeItem({ hasMovementCounter: 1, valueMovementCounter: 500 });
   item.tracking.mirror({ userCode: ANNA, movementCode: 7, status: 10, distance: 3.1 });

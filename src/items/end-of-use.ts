@@ -171,9 +171,9 @@ class EndOfUse {
     this.updatePrice();
   }
 
-  /** Somebody else's trip isn't his to end. */
+  /** He is asked about his own trip only. One that he has begun since on another device goes on, too. */
   private get isOnTrip(): boolean {
-    return this.item.isTracking(App.config.myUserCode);
+    return this.item.isTracking(App.config.myUserCode) && this.rows.some(({ data }) => data.id === 'movement');
   }
 
   private get selection() {
