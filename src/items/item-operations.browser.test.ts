@@ -38,13 +38,13 @@ function makeItem(itemCode = 10, userCode = ME): Item {
   return item;
 }
 
-function addRecords(item: Item): void {
+function addRecords(item: Item, value = 1234.5): void {
   const cost = {
     costsCode: 1,
     userCode: ME,
     costType: 1,
     split: [ME, ANNA],
-    value: 1234.5,
+    value,
     valuta: 100,
     modifyTime: 100,
   };
@@ -96,13 +96,15 @@ test('a reset closes only what the user chooses of what is not balanced', async 
   expect(done.mock.calls).toEqual([[true]]);
 });
 
-test.each([true, false])('balances are to be settled before a reset only where some are open (%s)', async (areOpen) => {
+test.each([
+  ['are to be settled before a reset', 1234.5, true],
+  ['of half a cent, which nobody can settle, are reset as they are', 0.01, false],
+])('balances %s', async (_case, value, isTold) => {
   const item = makeItem();
-  addRecords(item);
-  if (!areOpen) setRecords(item, { costs: [] });
+  addRecords(item, value);
   balanceValues(item, done);
-  await until(() => expect(rows()).toHaveLength(areOpen ? 2 : 1));
-  expect(shown()?.textContent?.includes('settle them first')).toBe(areOpen);
+  await until(() => expect(rows()).toHaveLength(2));
+  expect(shown()?.textContent?.includes('settle them first')).toBe(isTold);
 });
 
 test('a reset that somebody is about to choose is called off by news of what it would close', async () => {

@@ -56,6 +56,13 @@ function listUnbalanced(item: Item): BalanceOption[] {
   return options;
 }
 
+/** Whether members still owe each other something that they could settle. */
+function hasOpenBalances(item: Item): boolean {
+  if (!item.hasBalances()) return false;
+  const { users } = item.getCostsPerPersonAsObject().getNewest();
+  return Object.values(users).some(({ userDeleted, openBalance }) => !userDeleted && openBalance !== 0);
+}
+
 /** Asks what to reset. The answer: the chosen parts, none when everything is balanced, false when the user didn't want to. */
 export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[] | false) => void): void {
   const options = listUnbalanced(item);
@@ -65,7 +72,6 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
   }
   const store = Store.create<Store>({ model: DataRecord });
   store.add(...options);
-  const hasOpenBalances = options.some(({ id }) => id === 'cost');
   const { answer, onCreateCallback } = takeAnswer(callback);
   let stopListening = (): void => {};
   dispatch({
@@ -74,7 +80,7 @@ export function getBalanceOptions(item: Item, callback: (chosen: BalanceOption[]
     defaults: { highlight: 'box', ui: 'confirm' },
     messages: {
       title: { text: text('reset'), ui: 'confirm' },
-      text: markup`${textMarkup('item.balance.option.text')} ${hasOpenBalances && textMarkup('item.balance.option.open')}`,
+      text: markup`${textMarkup('item.balance.option.text')} ${hasOpenBalances(item) && textMarkup('item.balance.option.open')}`,
       hideOnMaskTap: false,
       list: {
         store,

@@ -97,8 +97,8 @@ function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventI
   const title = text(`message.item.title.booking.${isBlocked && status !== 'finished' ? 'blocked.' : ''}${status}`);
   const isNew = status === 'added' || status === 'finished';
   const end = new Date(fromDate.getTime() + getBookedHours(booking) * HOUR);
-  // An administrator deletes what others have booked, too.
-  const owner = status === 'deleted' && changeForUser ? item.nameOf(changeForUser) : undefined;
+  // An administrator deletes what others have booked, too. What was blocked is nobody's.
+  const owner = status === 'deleted' && !isBlocked && changeForUser ? item.nameOf(changeForUser) : undefined;
   const whose = sameCode(changeForUser, item.reader) ? '.yours' : '.foreign';
   return {
     title: `${title} @ ${item.itemName}`,

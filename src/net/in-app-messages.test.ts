@@ -110,6 +110,11 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
     'Anna has deleted your booking: 05.01.27, 18:00 to 05.01.27, 20:30',
     record('ib', 1, { ...evening, ac: ME }),
   ],
+  [
+    'Blocked time removed @ <Van>',
+    'Anna has deleted a booking: 05.01.27, 18:00 to 05.01.27, 20:30',
+    record('ib', 1, { ...evening, bt: 1, ac: ME }),
+  ],
   ['<Van>: bookings start again at zero', '', record('ib', -1, { bt: 99 })],
   ['<Van>: new trip', 'Anna has added a trip: 1,234.50\u00a0km', record('im', -1, { d: 1234.5 })],
   [
