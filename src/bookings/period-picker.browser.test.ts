@@ -114,12 +114,16 @@ test.each([
   await until(() => expect(chosen).toEqual(['15 10:00 - 16 11:00']));
 });
 
-test('whoever only begins a day earlier sees the month in which he ends', async () => {
-  open({ from: at('30T10:00'), to: new Date('2026-07-20T10:00') });
-  chooseDay(29);
-  await until(() => expect(face('from')).toContain('Monday'));
+test.each([
+  ['begins a day earlier sees the month in which he ends', 28, 'July 2026'],
+  ['moves his whole stay stays in the month of its start', 14, 'June 2026'],
+])('whoever %s', async (_, day, month) => {
+  open({ from: at('29T10:00'), to: new Date('2026-07-04T10:00') });
+  chooseDay(day);
+  await until(() => expect(face('from')).toContain('Sunday'));
   find('#to').click();
-  await until(() => expect(find('.ux-calendar-picker .title').textContent).toBe('July 2026'));
+  await until(() => expect(find('#to').ariaPressed).toBe('true'));
+  expect(find('.ux-calendar-picker .title').textContent).toBe(month);
 });
 
 test('whole days end with the last one', async () => {

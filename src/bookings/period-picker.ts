@@ -83,8 +83,8 @@ export class CalendarTimePicker extends Sheet {
   private calendar!: Calendar;
   /** What the wheels show and the period doesn't have yet. */
   private waitingTime?: TimeOfDay;
-  /** The start has moved to an earlier month, and the end hasn't followed yet. */
-  private hasEarlierStart = false;
+  /** The start that the end was chosen for. */
+  private formerStart = 0;
   /** The day that is called today. */
   private today = today();
   /** The one that the times are shown in. */
@@ -204,6 +204,7 @@ export class CalendarTimePicker extends Sheet {
       // What was booked by the hour takes up its days.
       to.setDate(getTomorrow(getLastDay(to.date as Date)));
     }
+    if (isFirst || active === to) this.formerStart = Number(start);
     this.showPeriod();
   }
 
@@ -252,22 +253,24 @@ export class CalendarTimePicker extends Sheet {
     const day = active.getDay(active.date);
     const shown = calendar.getValue();
     const isOtherMonth = shown?.getMonth() !== day.getMonth() || shown.getFullYear() !== day.getFullYear();
-    const isToFollow = active !== from && (this.hasEarlierStart || active.date <= (from.date as Date));
-    if (isOtherMonth && !isToFollow) {
+    if (isOtherMonth && (active === from || !this.isEndToFollow)) {
       calendar.setValue(day);
       calendar.refresh();
     }
     calendar.setActiveCell(day);
   }
 
+  /** The end is still to follow the start: that lies after it, or has moved further back than the stay was long. */
+  private get isEndToFollow(): boolean {
+    const [start, end] = [Number(this.from.date), Number(this.to.date)];
+    return end <= start || this.formerStart - start >= end - this.formerStart;
+  }
+
   private onDayChosen(day: Date): void {
     this.applyTime();
-    const { active, from } = this;
-    const time = active.date ?? (from.date as Date);
+    const time = this.active.date ?? (this.from.date as Date);
     const date = new Date(day);
     if (this.hasTime) date.setHours(time.getHours(), time.getMinutes());
-    const month = new Date(time.getFullYear(), time.getMonth());
-    this.hasEarlierStart = active === from && (this.hasEarlierStart || day < month);
     this.updatePeriod(date);
   }
 
@@ -336,9 +339,9 @@ export class CalendarTimePicker extends Sheet {
       onListTap: (panel: FloatingList, { data }: { data: Partial<Period> }): void => {
         if (!isFreeTime(data) || !data.fromDate || !data.toDate) return;
         this.activate(this.from);
-        this.hasEarlierStart = false;
         this.to.setDate(data.toDate);
         this.updatePeriod(data.fromDate);
+        this.formerStart = Number(data.fromDate);
         this.showActive();
         panel.hide(true);
       },

@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest';
 import { Item } from '../../model/item.ts';
+import { FLAT } from './categories.ts';
 import { getCategoryField } from './category-row.ts';
 
 const CAR = 1;
 const THINGS = 9;
 
 test.each([1, 0])('whoever only looks at a category without trips finds them as they were (%s)', (hasMovement) => {
-  const originalItem = new Item({ itemCode: 10 });
-  originalItem.setConfig('category', CAR, true);
-  originalItem.setConfig('hasMovement', hasMovement, true);
-  const itemObject = originalItem.clone();
+  const itemObject = new Item({ itemCode: 10 });
+  itemObject.setConfig('category', CAR, true);
+  itemObject.setConfig('hasMovement', hasMovement, true);
   const choose = (catId: number): unknown => {
     // He may leave the page in between.
-    const row = getCategoryField({ viewConfig: { itemObject, originalItem } } as never);
+    const row = getCategoryField({ viewConfig: { itemObject } } as never);
     row.setSelection({ catId, name: '', image: '' } as never);
     return itemObject.getConfig('hasMovement');
   };
-  expect([THINGS, CAR].map(choose)).toEqual([0, hasMovement]);
+  expect([THINGS, FLAT, CAR].map(choose)).toEqual([0, 0, hasMovement]);
 });

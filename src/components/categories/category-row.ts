@@ -51,6 +51,9 @@ export class TextFieldOptionCategory extends OptionRow {
   }
 }
 
+/** Whoever only looks at categories without trips finds them as they were, also from another page of the form. */
+const tripsBefore = new WeakMap<Item, number>();
+
 /** The row for the item that a form edits. */
 export function getCategoryField(form: PanelLifecycle): TextFieldOptionCategory {
   const getItem = (): Item => form.viewConfig.itemObject;
@@ -62,10 +65,10 @@ export function getCategoryField(form: PanelLifecycle): TextFieldOptionCategory 
     handler: ({ catId }) => {
       const item = getItem();
       const couldMove = item.hasMovement();
+      if (couldMove) tripsBefore.set(item, item.getConfig('hasMovement'));
       item.setConfig('category', catId);
       if (!item.hasMovement()) item.setConfig('hasMovement', 0);
-      // Whoever has only looked at others finds his trips as they were.
-      else if (!couldMove) item.setConfig('hasMovement', form.viewConfig.originalItem.getConfig('hasMovement'));
+      else if (!couldMove) item.setConfig('hasMovement', tripsBefore.get(item) ?? 0);
     },
   });
 }
