@@ -12,16 +12,20 @@ async function confirm(page: Page, service: Service): Promise<void> {
   await code.fill(await service.readCode());
 }
 
-test.each(['phone', 'tablet'] as const)('somebody signs up, and loses nothing by reloading (%s)', async (size) => {
-  const service = await Service.start();
-  const page = await openBrowser(service, size);
+async function startSignUp(page: Page, staysLoggedIn = false): Promise<void> {
   await page.getByRole('button', { name: 'Sign up' }).click();
   await type(page, 'E-mail address', 'nora@example.org');
   await type(page, 'Password', 'secret');
   await type(page, 'Repeat password', 'secret');
-  await page.getByLabel('Stay logged in').check();
+  await page.getByLabel('Stay logged in').setChecked(staysLoggedIn);
   await page.getByPlaceholder('Repeat password').press('Enter');
   await page.getByPlaceholder('- - -').waitFor();
+}
+
+test.each(['phone', 'tablet'] as const)('somebody signs up, and loses nothing by reloading (%s)', async (size) => {
+  const service = await Service.start();
+  const page = await openBrowser(service, size);
+  await startSignUp(page, true);
 
   // The page is left before the code has come. Only the password has to be typed again.
   await page.reload();
@@ -94,4 +98,21 @@ test('whoever stays logged in comes back to himself, and whoever has logged in f
   await anna.getByRole('button', { name: 'Log in' }).first().waitFor();
   await ben.reload();
   await ben.locator('.menuList').getByText('Ben Lindner').waitFor();
+});
+
+test('whoever signs up beside somebody who stays logged in goes on there after a reload', async () => {
+  const service = await Service.start();
+  const ben = await openBrowser(service);
+  const nora = await ben.context().newPage();
+  await nora.goto('/');
+  await stayLoggedIn(ben, 'ben@example.org');
+  await startSignUp(nora);
+  await nora.reload();
+  await confirm(nora, service);
+  await type(nora, 'Password', 'secret');
+  await nora.keyboard.press('Enter');
+  await nora.getByPlaceholder('Your name').waitFor();
+  await ben.reload();
+  await seeHome(ben);
+  expect(await ben.title()).toContain('Ben');
 });

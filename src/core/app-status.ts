@@ -1,17 +1,14 @@
 import { dispatch } from '../base/registry.ts';
 import { App, type AppStatus } from './app.ts';
+import { keepStatus } from './kept-log-in.ts';
 import { logInfo } from './log.ts';
-import { StoreLocalStorage } from './storage.ts';
 
-/**
- * Says whether somebody is logged in, here and, unless it is another tab's business, for the next start. Listeners still
- * find the old status in `App`.
- */
-export function setAppStatus(status: AppStatus, isKept = true): void {
+/** Says whether somebody is logged in, here and for the next start. Listeners still find the old status in `App`. */
+export function setAppStatus(status: AppStatus): void {
   logInfo(`Setting appStatus to: ${status}`);
   App.fireEvent('AppStatusChanged', status);
   App.config.appStatus = status;
-  if (isKept) StoreLocalStorage.setItem('vexa.com.app.status', status);
+  keepStatus(status);
 }
 
 export interface LogIn {

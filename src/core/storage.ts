@@ -164,7 +164,11 @@ export class DeviceStorage extends Observable {
 
   removeItem(key: string): void {
     this.removals.set(key, this.getRemovals(key) + 1);
-    this.getDevice().removeItem(key);
+    try {
+      this.getDevice().removeItem(key);
+    } catch {
+      // What can't be reached holds nothing.
+    }
   }
 }
 

@@ -288,7 +288,11 @@ export class PanelItems extends Panel {
 
   override onViewActivated(): void {
     super.onViewActivated();
-    // A link may have led on from here already.
+    this.later(0, () => this.receive());
+  }
+
+  private receive(): void {
+    // A link has led on from here at once.
     if (lookup('StoreViewHistory').hasBack()) return;
     setActiveItemCode();
     if (!this.triggerPendingCloseBooking()) showHomeHints(this.list, this.addButton, this.viewConfig.newUser);

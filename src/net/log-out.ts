@@ -5,7 +5,7 @@ import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
 import { setAppStatus } from '../core/app-status.ts';
 import { device } from '../core/device/device.ts';
-import { forgetUserOfTab, isSomebodyElseKept } from '../core/kept-user.ts';
+import { isSomebodyElseKept } from '../core/kept-log-in.ts';
 import { giveLanguageBack } from '../core/language.ts';
 import { tellWithTyped } from '../core/returned-text.ts';
 import { StoreLocalStorage } from '../core/storage.ts';
@@ -137,13 +137,12 @@ function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, isLeaving
   }
   const isReplaced = isSomebodyElseKept();
   if (!isReplaced) forgetUser();
-  forgetUserOfTab();
   const end = (): void => {
     Object.assign(App.config, { aid: undefined, uid: undefined, autoLoginExternal: false });
     if (!isReplaced) giveLanguageBack();
     // During the start there are neither settings nor texts yet: the start goes on by itself.
     if (App.config.firstScreenChosen) showWelcome();
-    setAppStatus(0, !isReplaced);
+    setAppStatus(0);
     callback?.({ success: true });
   };
   const { aid, uid, hasConnection } = App.config;

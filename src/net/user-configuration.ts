@@ -1,6 +1,6 @@
 import { App } from '../core/app.ts';
 import { translateDateFormat } from '../core/dates.ts';
-import { keepUser } from '../core/kept-user.ts';
+import { keepUser } from '../core/kept-log-in.ts';
 import type { UserConfig } from '../core/protocol.ts';
 import { initMandant } from '../core/tenant.ts';
 import { User } from '../model/user.ts';

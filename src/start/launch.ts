@@ -4,13 +4,12 @@ import { App, type AppStatus, page } from '../core/app.ts';
 import { setAppStatus } from '../core/app-status.ts';
 import { buildSettings } from '../core/build-settings.ts';
 import { device } from '../core/device/device.ts';
-import { isSomebodyElseKept } from '../core/kept-user.ts';
+import { getLogInReader } from '../core/kept-log-in.ts';
 import { initLifeCycle } from '../core/life-cycle.ts';
 import { UniversalLinks } from '../core/links.ts';
 import { logError, logInfo, logUncaughtError } from '../core/log.ts';
 import { getFormFactor, getSystem } from '../core/platform.ts';
 import { prepareSounds } from '../core/sound.ts';
-import { StoreLocalStorage } from '../core/storage.ts';
 import { reportBackSteps } from '../shell/back-steps.ts';
 import { Viewport } from '../shell/viewport.ts';
 import { watchPictures } from './missing-pictures.ts';
@@ -144,10 +143,9 @@ function findObstacle(): { title: string; text: string } | undefined {
   }
 }
 
-/** Who was logged in when the page was left. Whoever had logged in for once doesn't get into another one's account. */
+/** Who was logged in when the page was left. */
 function readLogIn(): void {
-  if (isSomebodyElseKept()) return;
-  const read = (name: string): string | undefined => StoreLocalStorage.getItem(`vexa.com.app.${name}`);
+  const read = getLogInReader();
   const authBy = read('authBy');
   const aid = read('aid');
   Object.assign(App.config, {
