@@ -65,11 +65,11 @@ test('on a phone the client uses its push service, its links and its back button
   await expect.poll(goBackAndCount, SOON).toBeGreaterThan(0);
 });
 
-test('whoever follows a link to an item on a new phone reads about the item, not about the home list', async () => {
+test.each(['phone', 'tablet'] as const)('a link to an item explains that one, not the home list (%s)', async (size) => {
   const service = await Service.start();
   const old = await openBrowser(service);
   await logIn(old, 'mia@example.org');
-  const page = await openBrowser(service, 'phone', { path: `/?item=${await readPublicCode(old)}` });
+  const page = await openBrowser(service, size, { path: `/?item=${await readPublicCode(old)}` });
   await page.getByRole('button', { name: 'Log in' }).first().click();
   await page.getByPlaceholder('E-mail address').fill('mia@example.org');
   await page.getByPlaceholder('Password').fill('korvalta');
