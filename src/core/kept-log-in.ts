@@ -15,7 +15,7 @@ const STATUS = `${PREFIX}status`;
 const tab = new DeviceStorage(() => sessionStorage);
 
 /** Nobody else stays logged in. A log-in that came with the page's address has its key on the device alone. */
-function isNextStartOurs(): boolean {
+export function isNextStartOurs(): boolean {
   const kept = StoreLocalStorage.getItem(`${PREFIX}aid`);
   return kept === undefined || kept === App.config.aid || App.config.autoLoginExternal === true;
 }

@@ -1,3 +1,4 @@
+import { isNextStartOurs } from './kept-log-in.ts';
 import { logDebug } from './log.ts';
 import type { Language } from './protocol.ts';
 import { StoreLocalStorage } from './storage.ts';
@@ -13,7 +14,7 @@ const OF_PAGE = 'vexa.com.app.language.page';
  */
 export function borrowLanguage(language: Language): void {
   const isOther = AppRes.langCode !== undefined && AppRes.langCode !== language.langCode;
-  if (isOther && !StoreLocalStorage.getItem(OF_PAGE)) {
+  if (isOther && isNextStartOurs() && !StoreLocalStorage.getItem(OF_PAGE)) {
     StoreLocalStorage.setItem(OF_PAGE, StoreLocalStorage.getItem(KEY));
   }
   setAppLanguage(language);
@@ -21,13 +22,14 @@ export function borrowLanguage(language: Language): void {
 
 export function giveLanguageBack(): void {
   const language = StoreLocalStorage.getItem<Language>(OF_PAGE);
-  StoreLocalStorage.removeItem(OF_PAGE);
+  if (isNextStartOurs()) StoreLocalStorage.removeItem(OF_PAGE);
   if (language) setAppLanguage(language);
+  else loadLang();
 }
 
-/** Takes the texts that the service has sent, and keeps them for the next start. */
+/** Takes the texts that the service has sent, and keeps them for the next start, unless that is somebody else's. */
 export function setAppLanguage(language: Language): void {
-  StoreLocalStorage.setItem(KEY, language);
+  if (isNextStartOurs()) StoreLocalStorage.setItem(KEY, language);
   useLanguage(language);
 }
 

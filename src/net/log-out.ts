@@ -135,11 +135,10 @@ function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, isLeaving
     offlineQueue.clear();
     unsentTrips.clear();
   }
-  const isReplaced = isSomebodyElseKept();
-  if (!isReplaced) forgetUser();
+  if (!isSomebodyElseKept()) forgetUser();
   const end = (): void => {
     Object.assign(App.config, { aid: undefined, uid: undefined, autoLoginExternal: false });
-    if (!isReplaced) giveLanguageBack();
+    giveLanguageBack();
     // During the start there are neither settings nor texts yet: the start goes on by itself.
     if (App.config.firstScreenChosen) showWelcome();
     setAppStatus(0);
