@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { closeHint, logIn, openBrowser, refuseHints, Service, seeHome } from './journey.ts';
+import { logIn, openBrowser, refuseHints, Service, seeHome } from './journey.ts';
 
 const homeRow = (page: Page, name: string) => page.locator('#panelItems .x-list-item', { hasText: name });
 
@@ -46,7 +46,6 @@ test('whoever looks at an item learns that its owner has deleted it', async () =
   // A client that comes back to the service asks for news at once.
   await ben.context().setOffline(true);
   await ben.context().setOffline(false);
-  await closeHint(ben);
   await ben.getByText('Item removed').waitFor();
   await seeHome(ben);
   expect(await homeRow(ben, 'Camper van').count()).toBe(0);
