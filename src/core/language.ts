@@ -20,6 +20,7 @@ export function borrowLanguage(language: Language): void {
   setAppLanguage(language);
 }
 
+/** Takes the texts that the page speaks while nobody is logged in. */
 export function giveLanguageBack(): void {
   const language = StoreLocalStorage.getItem<Language>(OF_PAGE);
   if (isNextStartOurs()) StoreLocalStorage.removeItem(OF_PAGE);

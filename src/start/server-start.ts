@@ -26,9 +26,9 @@ const patience = new DelayedTask();
 
 /** Takes the texts of the last run and asks the service for everything else. */
 export async function launchApp(): Promise<void> {
-  loadLang();
+  if (App.config.appStatus >= 2) loadLang();
   // Not every log-in ends with a log-out.
-  if (!(App.config.appStatus >= 2)) giveLanguageBack();
+  else giveLanguageBack();
   if (getStartOptions().dev) AppRes.langVersion = undefined;
   dispatch({ controller: 'controllerOfflineStore', action: 'disableStore' });
   const autoLogin = URLHelper.get('autoLogin');
