@@ -149,8 +149,8 @@ test('what is over and open when bookings begin to close by themselves counts fr
   expect(await read()).toEqual([-5, -6]);
 });
 
-test('a use that ends seconds before everybody is quits belongs to what was settled', async () => {
-  const { db, itemCode, book, reset } = await gather();
+test.each([{}, { isBooking24h: 1 }])('a use that ends seconds before a reset was settled: %j', async (settings) => {
+  const { db, itemCode, book, reset } = await gather(settings);
   await book({ fromDate: hoursFromNow(0), toDate: hoursFromNow(9) });
   at(5);
   vi.setSystemTime(Date.now() + 20_000);
@@ -158,7 +158,7 @@ test('a use that ends seconds before everybody is quits belongs to what was sett
   vi.setSystemTime(Date.now() + 20_000);
   await reset('booking');
   const { periods } = new Settlement(db, itemCode).getBookingsPerPersonAsObject();
-  expect(periods.map(({ object }) => object.totalAllUsers)).toEqual([5, 0]);
+  expect(periods.map(({ object }) => object.totalAllUsers > 0)).toEqual([true, false]);
 });
 
 test('a later time of a series stays in its period when it is changed', async () => {

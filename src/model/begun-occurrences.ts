@@ -67,8 +67,9 @@ export class AllBookings {
   private findNextChange(): number {
     let next = Number.POSITIVE_INFINITY;
     for (const record of this.listed) {
-      const { fromDate, toDate } = record.data;
-      for (const time of record.isInterval() ? [Number(fromDate), Number(toDate)] : [Number(toDate)]) {
+      const { fromDate, toDate, closeTime } = record.data;
+      const times = record.isInterval() ? [fromDate, toDate] : [toDate, closeTime];
+      for (const time of times.map(Number)) {
         if (time > this.loadTime && time < next) next = time;
       }
     }
@@ -100,7 +101,7 @@ export class AllBookings {
         number,
         number,
       ];
-      return { record, place, index: 0, from, to, count: 1, length: record.getLength() };
+      return { record, place, index: 0, from, to: countsFrom(record, to), count: 1, length: record.getLength() };
     });
     const resets = times.filter(({ record }) => record.data.bookingType === BALANCE_RECORD).map(({ to }) => to);
     const past = this.countPast(resets).map((run) => ({ ...run, place: times.length }));
@@ -111,6 +112,11 @@ export class AllBookings {
         second.record.data.bookingType - first.record.data.bookingType,
     );
   }
+}
+
+/** Whole days are booked to midnight. Who has ended their use before pays for them from then on, and has had them. */
+function countsFrom({ data: { closeTime, isGhost } }: ModelShares, end: number): number {
+  return closeTime && !isGhost ? Math.min(end, new Date(closeTime).setSeconds(0, 0)) : end;
 }
 
 /**

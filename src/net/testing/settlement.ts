@@ -222,10 +222,15 @@ const sharersOf = ({ split, userCode }: PlainBooking): number[] =>
 
 const nameTime = ({ booking, to }: Time): string => `booking ${booking.shareCode} ${to}`;
 
+/** Whoever has ended a use before its last day was over has had it by then. */
+const countsFrom = ({ booking, index, to }: Time): number =>
+  index === 0 && booking.closed !== undefined ? Math.min(to, booking.closed) : to;
+
 function sumHours(times: Time[], zone: string, now: number): Periods {
   const periods = new Periods();
-  for (const time of times) {
-    const { booking, to } = time;
+  for (const time of [...times].sort((first, second) => countsFrom(first) - countsFrom(second))) {
+    const { booking } = time;
+    const to = countsFrom(time);
     if (booking.bookingType === 1) continue;
     if (booking.bookingType === 99 && to <= now) {
       periods.open(to);
@@ -244,6 +249,8 @@ function sumHours(times: Time[], zone: string, now: number): Periods {
       addTo(period, userCode, { total: part, totalCosts: part * costsPer });
     }
   }
+  const names = times.map(nameTime);
+  for (const { entries } of periods.list) entries.sort((first, second) => names.indexOf(first) - names.indexOf(second));
   return periods;
 }
 
