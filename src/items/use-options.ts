@@ -107,13 +107,14 @@ function getOwnRunningBooking(item: Item): ModelShares | undefined {
 /** What he will pay: the booking as it will stand when it has ended. */
 function describeBooking(item: Item, booking: ModelShares, userCode: Code): UseOption {
   const price = getPriceOfBooking(item, booking.copy({ toDate: getEnd(item, booking) }), userCode);
+  const isDayTaken = item.isOn('isBooking24h') && booking.isRunning();
   return {
     ...price,
     id: 'booking',
     group: 'options',
     code: booking.data.shareCode,
     name: text('item.form.shares.endBookingButton'),
-    text: text('item.tracking.record.stop.message.option.booking.text'),
+    text: text(`item.tracking.record.stop.message.option.booking.text${isDayTaken ? '.tomorrow' : ''}`),
     value: price.durationInUnitFormatted,
     info: describePrice(price),
   };

@@ -4,12 +4,13 @@ import { type Markup, markup } from '../base/markup.ts';
 import { registered } from '../base/registry.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { getLastDay, getSimpleTime, getTomorrow, isToday, isWithinNextSecond } from '../core/dates.ts';
+import { getLastDay, getSimpleTime, getTomorrow, isToday, isWithinNextSecond, startOfDay } from '../core/dates.ts';
 import { tellLocked } from '../core/failures.ts';
 import { writeDaysUntil, writeTimeUntil } from '../core/lengths.ts';
 import { MandantConfig } from '../core/tenant.ts';
 import { text } from '../core/texts.ts';
 import type { ModelShares } from './booking.ts';
+import type { ItemStoreBooking } from './booking-store.ts';
 import { DECLINED, type ItemSwitchName, WAITING } from './item-config.ts';
 
 /** What an item is asked about its use. */
@@ -22,6 +23,7 @@ export interface UsableItem {
   getConfig(name: 'isApproved'): number;
   getFirstShare(userCode?: Code | null, withoutBlocked?: boolean): ModelShares | undefined;
   getFinishedBookings(onlyUnclosed?: boolean): ModelShares[];
+  readonly shares: { store: Pick<ItemStoreBooking, 'checkAvailability'> };
 }
 
 export interface ItemStatus {
@@ -46,11 +48,17 @@ export function isActive(item: UsableItem, withInvitation = false): boolean {
 
 /** Whether somebody could take the item now. */
 export function isAvailable(item: UsableItem): boolean {
-  if (!isActive(item) || hasOpenBookings(item)) return false;
+  if (!isActive(item) || hasOpenBookings(item) || isTodayTaken(item)) return false;
   const booking = getNextBooking(item);
   if (!booking) return true;
   const time = today();
   return time < (booking.data.fromDate as Date) || time > (booking.data.toDate as Date);
+}
+
+/** Whole days stay booked when their use has ended. */
+function isTodayTaken(item: UsableItem): boolean {
+  if (!item.isOn('hasBookings') || !item.isOn('isBooking24h')) return false;
+  return item.shares.store.checkAvailability(0, startOfDay(today()), today()).blocked.length > 0;
 }
 
 /** The one that runs, or the next. While bookings are switched off, those that are left stand in nobody's way. */
@@ -110,6 +118,9 @@ function describeEnd(item: UsableItem, { data }: ModelShares, isMine: boolean): 
 }
 
 function describeUse(item: UsableItem, booking?: ModelShares): string {
+  // Nobody uses it any more, but today is taken.
+  const isOver = !booking?.isRunning() && !hasOpenBookings(item);
+  if (isOver) return text('item.status.unavailable.anonymized', [text('tomorrow')]);
   if (!booking) return text('item.status.unavailable.pendingClose_0');
   if (!booking.isRunning()) {
     return `${text('item.booking.error.msg')} (${text('item.status.nextBooking', [describeStart(item, booking)])})`;

@@ -482,11 +482,15 @@ export function findStatus({ settings, isMember }: PlainItem, times: Time[], now
     !settings.isBookOnBookingNotClosedAllowed &&
     (times.some(isUnfinished) || coming.some(({ booking }) => booking.bookingType !== 1));
   const isTaken = next !== undefined && next.from <= now && next.to >= now;
+  const midnight = (time: number): number => new Date(time).setHours(0, 0, 0, 0);
+  const isToday = ({ booking, from, to }: Time): boolean =>
+    booking.bookingType !== 99 && from < now && to > midnight(now);
+  // Whole days stay booked when their use has ended.
+  const isOver = !isTaken && settings.isBooking24h === 1 && times.some(isToday);
   const isActive = isMember && isApproved && !settings.isLocked;
-  const available = isActive && !mustWait && !isTaken;
+  const available = isActive && !mustWait && !isTaken && !isOver;
   const name = next && nameTime(next);
 
-  const midnight = (time: number): number => new Date(time).setHours(0, 0, 0, 0);
   const lasts = (time: number): string => {
     const hours = (time - now) / HOUR;
     const days = Math.round((midnight(time) - midnight(now)) / DAY);
@@ -508,6 +512,7 @@ export function findStatus({ settings, isMember }: PlainItem, times: Time[], now
     if (!isApproved) return text(`item.approval.status.${settings.isApproved}.statusText`);
     if (settings.isLocked) return text('item.is.locked');
     if (!isMember) return text('request.pending');
+    if (isOver && !mustWait) return text('item.status.unavailable.anonymized', [text('tomorrow')]);
     if (!next) return text(available ? 'item.status.available' : 'item.status.unavailable.pendingClose_0');
     const starts = start(next.from);
     if (available) return text('item.status.available.nextBooking', [starts]);
