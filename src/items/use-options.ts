@@ -11,6 +11,7 @@ import type { ModelShares } from '../model/booking.ts';
 import type { Item } from '../model/item.ts';
 import type { ItemSettingName } from '../model/item-config.ts';
 import { getPriceOfBooking } from '../model/item-prices.ts';
+import { carryOver, clockOf } from '../model/wall-clock.ts';
 
 /** Something that can be done when a member has finished with an item, or an entry of its check list. */
 export interface UseOption {
@@ -125,7 +126,8 @@ function describeBooking(item: Item, booking: ModelShares, userCode: Code): UseO
  * full minutes count.
  */
 function getEnd(item: Item, { data }: ModelShares): Date {
-  const end = item.isOn('isBooking24h') ? Number(getTomorrow(today())) : Math.floor(now() / MINUTE) * MINUTE;
+  const whereBooked = new Date(carryOver(now(), clockOf(data.dayZone), clockOf()));
+  const end = item.isOn('isBooking24h') ? Number(getTomorrow(whereBooked)) : Math.floor(now() / MINUTE) * MINUTE;
   return new Date(Math.min(Number(data.toDate), end));
 }
 
