@@ -3,7 +3,7 @@ import { build, type Rolldown } from 'vite';
 import { expect, test } from 'vitest';
 import type { SyncEnvelope, SyncObject } from '../src/core/protocol.ts';
 import type { FakeDevice } from '../src/core/testing/fake-device.ts';
-import { logIn, openBrowser, refuseHints, Service, SOON, seeHome } from './journey.ts';
+import { closeHint, closeHints, logIn, openBrowser, refuseHints, Service, SOON, seeHome } from './journey.ts';
 
 /** The client finds a phone, as it does in the phone's app. */
 async function usePhone(page: Page): Promise<void> {
@@ -65,7 +65,7 @@ test('on a phone the client uses its push service, its links and its back button
   await expect.poll(goBackAndCount, SOON).toBeGreaterThan(0);
 });
 
-test.each(['phone', 'tablet'] as const)('a link to an item explains that one, not the home list (%s)', async (size) => {
+test.each(['phone', 'tablet'] as const)('a link to an item explains that, then the home list (%s)', async (size) => {
   const service = await Service.start();
   const old = await openBrowser(service);
   await logIn(old, 'mia@example.org');
@@ -74,7 +74,10 @@ test.each(['phone', 'tablet'] as const)('a link to an item explains that one, no
   await page.getByPlaceholder('E-mail address').fill('mia@example.org');
   await page.getByPlaceholder('Password').fill('korvalta');
   await page.getByPlaceholder('Password').press('Enter');
-  await page.locator('.ux-floating-overlay').getByText('everything about the item').waitFor();
+  await closeHint(page, 'everything about the item');
+  await closeHints(page);
+  await page.locator('#panelItem').getByRole('button', { name: 'Back', exact: true }).click();
+  await refuseHints(page);
 });
 
 test('a link opens outside the app and leaves the client where it is', async () => {

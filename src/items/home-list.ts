@@ -288,12 +288,13 @@ export class PanelItems extends Panel {
 
   override onViewActivated(): void {
     super.onViewActivated();
+    // What has led here, such as the loss of an item, is told first.
     this.later(0, () => this.receive());
   }
 
   private receive(): void {
-    // A link has led on from here at once.
-    if (lookup('StoreViewHistory').hasBack()) return;
+    // A link leads on from here at once.
+    if (lookup('controllerViews').isSwitching || lookup('StoreViewHistory').hasBack()) return;
     setActiveItemCode();
     if (!this.triggerPendingCloseBooking()) showHomeHints(this.list, this.addButton, this.viewConfig.newUser);
   }

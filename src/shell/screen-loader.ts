@@ -9,6 +9,7 @@ import { text } from '../core/texts.ts';
 
 /** Gets the code of screens, most of which comes when they are first shown. Until then nothing changes. */
 export class ScreenLoader {
+  isLoading = false;
   /** Ends the wait for a screen; a later request takes its place. */
   private stopWaiting = (): void => {};
   /** The first top-level screen is still coming, and this is to be shown over it. */
@@ -54,10 +55,12 @@ export class ScreenLoader {
     const viewport = lookup('viewport');
     const screen = viewport.getActiveView();
     let isWaiting = true;
+    this.isLoading = true;
     const ring = setTimeout(() => showRing(viewport.el), App.config.view.waitForWaitScreen);
     this.stopWaiting = () => {
       if (isWaiting) unmask(viewport.el);
       isWaiting = false;
+      this.isLoading = false;
       this.isFirstComing = false;
       clearTimeout(ring);
     };

@@ -62,6 +62,11 @@ export class ViewController extends Observable<ViewControllerEvents> {
     this.loader.load(viewName, show);
   }
 
+  /** Another screen was asked for and isn't shown yet. */
+  get isSwitching(): boolean {
+    return this.loader.isLoading || this.pendingSwitch !== undefined;
+  }
+
   /** Makes a detail screen while the user waits anyway. */
   prepareView(request: ViewRequest): void {
     const view = getView(request.view);
