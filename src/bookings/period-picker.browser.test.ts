@@ -94,36 +94,35 @@ test.each([
 test.each([
   ['a later', at('11T10:00'), '.goto-nextmonth'],
   ['an earlier', { from: new Date('2026-08-20T10:00'), to: new Date('2026-08-22T11:00') }, '.goto-prevmonth'],
-])('the calendar stays with a start in %s month until the end has followed', async (_, dateTime, arrow) => {
+])('whoever turns to %s month stays there, whichever end he chooses', async (_, dateTime, arrow) => {
   open(dateTime);
   const month = (): string | null => find('.ux-calendar-picker .title').textContent;
   const former = month();
   find(arrow).click();
   await until(() => expect(month()).not.toBe(former));
   const july = month();
+  const activate = async (id: 'from' | 'to'): Promise<void> => {
+    find(`#${id}`).click();
+    await until(() => expect(find(`#${id}`).ariaPressed).toBe('true'));
+    expect(month()).toBe(july);
+  };
+  await activate('to');
+  await activate('from');
   // Nothing is chosen while the month still moves.
   await until(() => {
     find('[datetime="2026-7-15"]').click();
     expect(face('from')).toContain('Wednesday');
   });
-  find('#to').click();
-  await until(() => expect(find('#to').ariaPressed).toBe('true'));
-  expect(month()).toBe(july);
+  await activate('to');
   find('[datetime="2026-7-16"]').click();
   doneButton().click();
   await until(() => expect(chosen).toEqual(['15 10:00 - 16 11:00']));
 });
 
-test.each([
-  ['begins a day earlier sees the month in which he ends', 28, 'July 2026'],
-  ['moves his whole stay stays in the month of its start', 14, 'June 2026'],
-])('whoever %s', async (_, day, month) => {
-  open({ from: at('29T10:00'), to: new Date('2026-07-04T10:00') });
-  chooseDay(day);
-  await until(() => expect(face('from')).toContain('Sunday'));
+test('the end of a stay that began last month is chosen in this one', async () => {
+  open({ from: new Date('2026-05-28T10:00'), to: at('12T10:00') });
   find('#to').click();
-  await until(() => expect(find('#to').ariaPressed).toBe('true'));
-  expect(find('.ux-calendar-picker .title').textContent).toBe(month);
+  await until(() => expect(find('.ux-calendar-picker .title').textContent).toBe('June 2026'));
 });
 
 test('whole days end with the last one', async () => {

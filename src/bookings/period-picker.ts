@@ -83,8 +83,6 @@ export class CalendarTimePicker extends Sheet {
   private calendar!: Calendar;
   /** What the wheels show and the period doesn't have yet. */
   private waitingTime?: TimeOfDay;
-  /** The start that the end was chosen for. */
-  private formerStart = 0;
   /** The day that is called today. */
   private today = today();
   /** The one that the times are shown in. */
@@ -204,7 +202,6 @@ export class CalendarTimePicker extends Sheet {
       // What was booked by the hour takes up its days.
       to.setDate(getTomorrow(getLastDay(to.date as Date)));
     }
-    if (isFirst || active === to) this.formerStart = Number(start);
     this.showPeriod();
   }
 
@@ -245,25 +242,19 @@ export class CalendarTimePicker extends Sheet {
     this.showActive();
   }
 
-  /** Wheels and calendar follow the active end. One that is still to follow the start turns no month. */
+  /** Wheels and calendar mark the active end. Months are turned by the user alone, but none stays that is over. */
   private showActive(): void {
-    const { active, calendar, from } = this;
+    const { active, calendar } = this;
+    const { minDate } = this.viewConfig;
     if (!active.date) return;
     this.timePicker?.setValue(active.date);
-    const day = active.getDay(active.date);
-    const shown = calendar.getValue();
-    const isOtherMonth = shown?.getMonth() !== day.getMonth() || shown.getFullYear() !== day.getFullYear();
-    if (isOtherMonth && (active === from || !this.isEndToFollow)) {
-      calendar.setValue(day);
-      calendar.refresh();
-    }
-    calendar.setActiveCell(day);
+    if (minDate && (calendar.getValue() as Date) < minDate) this.showMonth(minDate);
+    calendar.setActiveCell(active.getDay(active.date));
   }
 
-  /** The end is still to follow the start: that lies after it, or has moved further back than the stay was long. */
-  private get isEndToFollow(): boolean {
-    const [start, end] = [Number(this.from.date), Number(this.to.date)];
-    return end <= start || this.formerStart - start >= end - this.formerStart;
+  private showMonth(day: Date): void {
+    this.calendar.setValue(day);
+    this.calendar.refresh();
   }
 
   private onDayChosen(day: Date): void {
@@ -341,7 +332,7 @@ export class CalendarTimePicker extends Sheet {
         this.activate(this.from);
         this.to.setDate(data.toDate);
         this.updatePeriod(data.fromDate);
-        this.formerStart = Number(data.fromDate);
+        this.showMonth(data.fromDate);
         this.showActive();
         panel.hide(true);
       },
