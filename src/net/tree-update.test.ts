@@ -297,6 +297,9 @@ test('invitations and requests to join are announced, but not with the first loa
   // He waits as before, under another name.
   const renamed = item(21, members([member(BEN, { name: 'Benjamin', request_accepted: false })]));
   expect(announced(false, renamed)).toEqual([]);
+  // Only administrators can let somebody in.
+  const asked = item(21, { admin: 0, objectDirty: true, ...members([member(ANNA, { request_accepted: false })]) });
+  expect(announced(false, asked)).toEqual([]);
   // Somebody who was removed and invited anew since the last answer keeps nothing of the item.
   announced(false, newItem(23, { userCode: ANNA, ...notes(note(1)) }));
   const anew = item(23, { userCode: ANNA, invitation_accepted: false, ...members([member(ANNA)]) });

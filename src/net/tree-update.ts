@@ -185,8 +185,9 @@ function updateItem(item: Item, entry: ItemEntry): InAppNote[] {
   return notes;
 }
 
-/** Somebody wants to join. Who waits already may only have another name now. */
+/** Somebody wants to join, and the user can let him in. Who waits already may only have another name now. */
 function isNewRequest(item: Item, { userCode, request_accepted }: MemberEntry): boolean {
+  if (item.admin !== 1) return false;
   const known = item.getUser(userCode);
   const isWaiting = known && !known.removed && !known.request_accepted;
   return !request_accepted && !isWaiting && !sameCode(userCode, App.config.myUserCode);
