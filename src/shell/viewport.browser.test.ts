@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import '../core/screen-services.ts';
 import '../net/controller-app.ts';
 import '../net/tree.ts';
@@ -100,6 +100,18 @@ it('menu and tab bar count what is new, and mark the screen that is shown', asyn
   viewport.onItemtap(10);
   await until(() => expect(viewport.getActiveView()?.viewName).toBe('panelMessagesList'));
   expect([marked().length, marked()[0]?.textContent === before]).toEqual([1, false]);
+});
+
+it('the entries of the menu have room for large letters', async () => {
+  const { style } = document.documentElement;
+  style.fontSize = '200%';
+  onTestFinished(() => void style.removeProperty('font-size'));
+  start('tablet');
+  await browserPage.viewport(900, 800);
+  const names = [...document.querySelectorAll<HTMLElement>('.menuList .name')];
+  await until(() => expect(names[0]?.offsetWidth).toBeGreaterThan(0));
+  const cut = names.filter(({ scrollHeight, parentElement }) => scrollHeight > parentElement!.offsetHeight);
+  expect(cut.map(({ textContent }) => textContent)).toEqual([]);
 });
 
 it('the status bar of a phone makes room for the screens, and in a browser nobody waits for it', async () => {
