@@ -136,6 +136,31 @@ test.each([
   expect(balances()).toEqual([0, 0, 0]);
 });
 
+test.each([
+  ['a single booking', single],
+  ['one of a series', { interval: 11, fromDate: on(4, 9), toDate: on(4, 11) }],
+])('whoever is using a van when it is locked gives it back with what its meter shows: %s', async (_, entry) => {
+  const { set, ben, itemCode, balances } = await share({ hasMovementCounter: 1, valueMovementCounter: 100 }, entry);
+  const end = async (chosen: object) => {
+    const { success, error } = await ben.ask('itemData', { a: 'sio', ic: itemCode, o: JSON.stringify(chosen) });
+    return [success, error?.errorCode];
+  };
+  const use = { booking: { c: 1 }, movement: { d: 10, reading: 110 } };
+  at(4, 12);
+  const before = balances()[1]!;
+  await set({ isLocked: 1 });
+  expect(await end(use), 'before it begins').toEqual([false, 1]);
+  await set({ isLocked: 0 });
+  at(5, 10);
+  await set({ isLocked: 1 });
+  expect(await end({ ...use, position: { latLng: { lat: 52, lng: 13 } } })).toEqual([false, 1]);
+  expect(await end(use)).toEqual([true, undefined]);
+  expect(await end({ ...use, movement: { d: 10, reading: 120 } }), 'once it has ended').toEqual([false, 1]);
+  at(8);
+  // An hour, and ten kilometres
+  expect(balances()[1]! - before).toBe(-7);
+});
+
 test('while a van is locked, a series costs its user something only as long as he administers it', async () => {
   const { set, balances, ben } = await share({}, {});
   at(3);

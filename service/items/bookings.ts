@@ -216,7 +216,7 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
   const time = startedOccurrence(booking, now);
   if (!time && !booking.interval) throw new Refused();
   // Asked for a second time, since the first answer was lost.
-  if (!time || (booking.interval ? time.toDate <= now : booking.closeTime !== null)) return shareCode;
+  if (!time || hasEnded(booking, time, now)) return shareCode;
 
   // Whole days are used to their end.
   const end = settings.isBooking24h ? startOfLocalDay(now, booking.timezone, 1) : now;
@@ -233,6 +233,21 @@ export function endBooking(db: Database, membership: Membership, shareCode: numb
     return db.insert('bookings', { ...single, ...own });
   };
   return reportBooking(db, membership, FINISHED, undefined, write, time.toDate <= now ? booking : undefined);
+}
+
+/** Whether a member has begun what he has booked, and can still end it. */
+export function isOwnUse(db: Database, membership: Membership, shareCode: number): boolean {
+  const { item, member } = membership;
+  if (!hasBooking(db, item.itemCode, shareCode)) return false;
+  const now = thisMinute();
+  const booking = findBegunPart(db, getBooking(db, membership, shareCode), now);
+  const time = startedOccurrence(booking, now);
+  return booking.userCode === member.userCode && time !== undefined && !hasEnded(booking, time, now);
+}
+
+/** Nobody can end the past times of a series. */
+function hasEnded({ interval, closeTime }: BookingRow, { toDate }: OccurrenceTime, now: number): boolean {
+  return interval ? toDate <= now : closeTime !== null;
 }
 
 /** Bookings begin and end with a minute. */

@@ -1,7 +1,6 @@
 import { toUnits } from '../../src/core/distance.ts';
-import type { User } from '../accounts.ts';
 import type { Database } from '../database.ts';
-import { endBooking, hasBooking } from './bookings.ts';
+import { endBooking, hasBooking, isOwnUse } from './bookings.ts';
 import { type Position, readNumber, readPosition } from './input.ts';
 import type { Membership } from './item.ts';
 import { addMovement, getMovement } from './movements.ts';
@@ -19,17 +18,17 @@ export interface EndOfUse {
   position?: { latLng?: unknown };
 }
 
-/** Nobody loses the trip that he is on, whatever has become of the item meanwhile. */
-export function isOnlyOwnTrip(
-  db: Database,
-  itemCode: number,
-  { userCode }: User,
-  { booking, movement, position }: EndOfUse,
-): boolean {
-  if (booking || position) return false;
+/**
+ * Nobody loses the trip that he is on, or pays for longer than he has used the item, whatever has become of it meanwhile.
+ * What its meter shows by then belongs to his booking.
+ */
+export function isOnlyOwnUse(db: Database, membership: Membership, { booking, movement, position }: EndOfUse): boolean {
+  if (position || (booking && !isOwnUse(db, membership, readNumber(booking.c)))) return false;
   if (!movement) return true;
   const recorded = readTrip(movement);
-  return recorded !== undefined && getMovement(db, itemCode, recorded)?.userCode === userCode;
+  if (recorded === undefined) return booking !== undefined;
+  const { item, member } = membership;
+  return getMovement(db, item.itemCode, recorded)?.userCode === member.userCode;
 }
 
 /** Carries out all of it or nothing. Answers the booking that has ended, else the trip that was added. */

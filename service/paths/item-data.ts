@@ -6,7 +6,7 @@ import { Refused, type UserCall } from '../calls.ts';
 import { changeSettings, decisions, readChosenItems } from '../items/approval.ts';
 import { balance as balanceItem } from '../items/balance.ts';
 import { type CheckListForm, findCheckList, removeCheckList, setCheckList } from '../items/checklists.ts';
-import { type EndOfUse, endUse, isOnlyOwnTrip } from '../items/end-of-use.ts';
+import { type EndOfUse, endUse, isOnlyOwnUse } from '../items/end-of-use.ts';
 import { readCodes, readNumber, readPosition } from '../items/input.ts';
 import {
   administeredItem,
@@ -160,7 +160,7 @@ function sio({ params, user, service: { db } }: UserCall): ItemAnswer {
   const itemCode = params.number('ic') ?? 0;
   const membership = memberItem(db, itemCode, user);
   const firstId = addOnce(db, user.userCode, params.value('insertId'), () => {
-    if (!isOnlyOwnTrip(db, itemCode, user, chosen)) refuseLocked(membership);
+    if (!isOnlyOwnUse(db, membership, chosen)) refuseLocked(membership);
     return endUse(db, membership, chosen) ?? 0;
   });
   return { success: true, firstId: firstId || undefined };

@@ -180,6 +180,11 @@ test('a recorded trip costs what is kept of it', () => {
   expect(trip).toMatchObject({ value: '3.22 km', price: expect.closeTo(16.1, 6), distanceInMeter: 3224 });
 });
 
+test('whoever ends his use of an item that was locked meanwhile is only offered what he can still do', () => {
+  const item = makeItem({ hasLocationUserChange: 1, isLocked: 1 });
+  expect(getItemOptions(item).options.map(({ id }) => id)).toEqual(['booking']);
+});
+
 test('a trip that another device records ends, too, when its driver doesn’t keep it', async () => {
   const item = makeItem({ hasLocationUserChange: 1 }, [3, 4]);
   const trip = { userCode: ME, movementCode: 7, status: 10 as const };

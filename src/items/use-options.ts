@@ -90,8 +90,8 @@ function describeTrip(item: Item, userCode: Code): UseOption {
 }
 
 function canPlace(item: Item): boolean {
-  if (item.isOn('hasLocationUserChange', true)) return true;
-  return item.isOn('hasLocation') && Number(item.getUser(App.config.myUserCode)?.admin ?? 0) !== 0;
+  if (Number(item.getUser(App.config.myUserCode)?.admin ?? 0) !== 0) return item.isOn('hasLocation');
+  return item.isOn('hasLocationUserChange', true) && !item.isOn('isLocked');
 }
 
 /** Of a series it's the time that runs. */
