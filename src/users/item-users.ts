@@ -15,6 +15,7 @@ import type { Selection } from './marks.ts';
 import { isRequest, MemberActions } from './member-actions.ts';
 import { isMe } from './people.ts';
 import type { PersonRecord } from './person-list.ts';
+import { askAboutBalances } from './user-group-members.ts';
 
 /** Who shares an item, by role. Its administrators invite people, answer requests to join, and remove members. */
 export class ItemUsers {
@@ -129,10 +130,13 @@ export class ItemUsers {
 
   private onButton(name: string, row: PersonRecord, chooser: Chooser): void {
     const { data } = row;
+    const group = data.userGroupCode && lookup('TreeStore').getUserGroup(data.userGroupCode);
+    const remove = (): void => chooser.onDeleteAction(row);
     if (name === 'add') this.actions.accept(data, chooser);
     else if (name === 'chat') showDirectChat(data, chooser.getHistory());
+    else if (group) askAboutBalances(group.getUserCodes(), [this.itemObject.itemCode as Code], remove);
     else if (!data.hasAsked && findOpenBalance(this.getItem(), data.userCode)) this.actions.askToRemove(data, chooser);
-    else chooser.onDeleteAction(row);
+    else remove();
   }
 }
 

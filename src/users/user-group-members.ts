@@ -1,4 +1,7 @@
+import type { Code } from '../base/code.ts';
 import { lookup } from '../base/registry.ts';
+import { findOpenBalance } from '../components/open-balance.ts';
+import { alert } from '../core/alert.ts';
 import { text } from '../core/texts.ts';
 import type { Item } from '../model/item.ts';
 import type { SwipeButton } from '../model/list-records.ts';
@@ -38,6 +41,23 @@ function listItems(group: UserGroupModel, hasButtons: boolean): ListedItem[] {
     .map((item) => Object.assign(item.clone(), hasButtons && { swipeConfig }));
 }
 
+/** Before people lose items through a group: whoever has lost one can't pay there any more. */
+export function askAboutBalances(users: readonly Code[], items: readonly Code[], remove: () => void): void {
+  const open = items
+    .flatMap((itemCode) => lookup('TreeStore').getItem(itemCode) ?? [])
+    .filter((item) => users.some((userCode) => findOpenBalance(item, userCode)));
+  if (open.length === 0) {
+    remove();
+    return;
+  }
+  alert({
+    title: text('item.cost.transer.title'),
+    msg: text('usergroup.remove.balances', [open.map(({ name }) => name).join(', ')]),
+    ui: 'decline',
+    returnFunction: { fn: (answer) => answer === 'yes' && remove() },
+  });
+}
+
 /** The people chooser for those in a group: they are listed, added and removed. */
 export function getGroupUsersConfig(group: UserGroupModel): UserChooserConfig {
   const { userGroupCode, name: top } = group.data;
@@ -49,6 +69,11 @@ export function getGroupUsersConfig(group: UserGroupModel): UserChooserConfig {
     grouped: false,
     skip: { serverSearch: true, myUser: false },
     source: { users: () => listUsers(group, true), groupHeader },
+    swipe: {
+      handle: ['delete'],
+      handler: (_name, row, chooser) =>
+        askAboutBalances([row.data.userCode], readGroup(group).getItemCodes(), () => chooser.onDeleteAction(row)),
+    },
     actionConfig: {
       defaults: { target: 'userGroup', params: { object: 'user', userGroupCode } },
       add: {
@@ -84,6 +109,13 @@ export function getGroupItemsConfig(group: UserGroupModel): UserChooserConfig {
     grouped: false,
     skip: { serverSearch: true, userGroups: true, emptyItems: false, users: true },
     source: { items: () => listItems(group, true), groupHeader },
+    swipe: {
+      handle: ['delete'],
+      handler: (_name, row, chooser) =>
+        askAboutBalances(readGroup(group).getUserCodes(), [row.data.itemCode as Code], () =>
+          chooser.onDeleteAction(row),
+        ),
+    },
     actionConfig: {
       defaults: { target: 'userGroup', params: { object: 'item', userGroupCode } },
       add: {
