@@ -53,7 +53,7 @@ test('an administrator of the organisation fills a group, finds it by a member, 
   await form.getByText('Members', { exact: true }).click();
   await members.getByRole('button', { name: 'Remove people' }).click();
   await choose(['Noor Rahimi', 'Mia Sommer'], 'Remove people (2)');
-  await page.getByText('People to remove: 2. Items affected: 2.').waitFor();
+  await page.getByText('They lose the items that they have only through this group (at most 2)').waitFor();
   await page.locator('.floatingPanelButtons').getByText('Remove people').click();
   await members.getByText('Noor Rahimi').waitFor({ state: 'detached' });
   expect(await members.getByRole('row').count()).toBe(1);
