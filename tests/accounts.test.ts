@@ -88,7 +88,7 @@ test('a forgotten password is set again', async () => {
   expect(await other.title()).toContain('Anna');
 });
 
-test('whoever stays logged in comes back to himself, and whoever has logged in for once beside him doesn’t', async () => {
+test('whoever stays logged in comes back to himself, also in a tab where somebody else’s log-in for once has ended', async () => {
   const ben = await openBrowser(await Service.start(), 'desktop');
   const anna = await ben.context().newPage();
   await anna.goto('/');
@@ -96,8 +96,33 @@ test('whoever stays logged in comes back to himself, and whoever has logged in f
   await logIn(anna, 'anna@example.org');
   await anna.reload();
   await anna.getByRole('button', { name: 'Log in' }).first().waitFor();
-  await ben.reload();
-  await ben.locator('.menuList').getByText('Ben Lindner').waitFor();
+  // He loads his third tab again before the service has answered.
+  const slow = await ben.context().newPage();
+  await slow.route('**/appConfig*', () => {}, { times: 1 });
+  await Promise.all([slow.waitForRequest('**/appConfig*'), slow.goto('/')]);
+  for (const tab of [ben, anna, slow]) {
+    await tab.reload();
+    await tab.locator('.menuList').getByText('Ben Lindner').waitFor();
+  }
+});
+
+test('whoever signs up for once goes on in his tab after a reload, and the next one at the computer isn’t in his account', async () => {
+  const service = await Service.start();
+  const nora = await openBrowser(service);
+  await startSignUp(nora);
+  await confirm(nora, service);
+  await nora.keyboard.press('Enter');
+  await nora.getByPlaceholder('Your name').waitFor();
+  await closeHints(nora);
+  await nora.reload();
+  await nora.getByPlaceholder('Your name').waitFor();
+  const next = await nora.context().newPage();
+  await next.goto('/');
+  await next.getByRole('button', { name: 'Sign up' }).waitFor();
+  await type(nora, 'Your name', 'Nora');
+  await nora.getByRole('button', { name: 'Next' }).click();
+  await nora.getByText('Just look around').click();
+  await nora.getByText('Hello Nora').waitFor();
 });
 
 test('whoever signs up beside somebody who stays logged in goes on there after a reload', async () => {

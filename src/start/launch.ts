@@ -143,23 +143,24 @@ function findObstacle(): { title: string; text: string } | undefined {
   }
 }
 
-/** Who was logged in when the page was left. */
+/** Who was logged in when the page was left. Without his key he isn't any more. */
 function readLogIn(): void {
   const read = getLogInReader();
   const authBy = read('authBy');
   const aid = read('aid');
+  const isRemembered = read('aidEcrypt') === 'true';
   Object.assign(App.config, {
     myUserCode: read('uc'),
     authenticateBy: authBy === undefined ? undefined : Number(authBy),
-    aidEcrypt: read('aidEcrypt') === 'true',
+    aidEcrypt: isRemembered,
     aid,
     uid: read('uid'),
-    autoLogin: aid !== undefined,
+    autoLogin: isRemembered && aid !== undefined,
   });
   const stored = read('status');
   if (stored === undefined) return;
   const status = KNOWN_STATUS.find((known) => known === Number(stored)) ?? 0;
-  setAppStatus(status === 2 && !aid ? 0 : status);
+  setAppStatus(status >= 2 && !aid ? 0 : status);
 }
 
 function showStartScreen(): void {
