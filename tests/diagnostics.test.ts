@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { closeHints, openBrowser, refuseHints, Service, seeHome, stayLoggedIn } from './journey.ts';
+import { closeHints, logIn, openBrowser, refuseHints, Service, seeHome, stayLoggedIn } from './journey.ts';
 
 test('the super user reads and clears the logs, and sees the client as somebody else until he logs out', async () => {
   const page = await openBrowser(await Service.start(), 'tablet');
@@ -31,4 +31,29 @@ test('the super user reads and clears the logs, and sees the client as somebody 
   await welcome.waitFor();
   await page.reload();
   await welcome.waitFor();
+});
+
+test('whoever stays logged in isn’t logged out by a super user beside him who sees the client as somebody else, also with a full storage', async () => {
+  const ben = await openBrowser(await Service.start(), 'tablet');
+  const omar = await ben.context().newPage();
+  await omar.addInitScript(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError');
+    };
+  });
+  await omar.goto('/');
+  await stayLoggedIn(ben, 'ben@example.org');
+  await logIn(omar, 'omar@example.org');
+  await closeHints(omar);
+  await omar.getByText('SuperUser Panel').click();
+  await omar.getByText('Device Debug').click();
+  await omar.locator('#panelDebug').getByLabel('Info').fill('mia@example.org');
+  await omar.locator('#panelDebug').getByLabel('Info').press('Enter');
+  await seeHome(omar);
+  await closeHints(omar);
+  await omar.getByText('Log out').click();
+  await omar.getByRole('button', { name: 'Yes' }).click();
+  await omar.getByRole('button', { name: 'Sign up' }).waitFor();
+  await ben.reload();
+  await seeHome(ben);
 });

@@ -135,7 +135,7 @@ function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, isLeaving
     offlineQueue.clear();
     unsentTrips.clear();
   }
-  if (!isSomebodyElseKept()) forgetUser();
+  forgetUser();
   const end = (): void => {
     Object.assign(App.config, { aid: undefined, uid: undefined, autoLoginExternal: false });
     giveLanguageBack();
@@ -163,7 +163,9 @@ function endLogIn(send: Send, { hideWaitScreen, deleteAccount, forced, isLeaving
   });
 }
 
+/** What the device keeps of somebody else, who stays logged in, isn't his. */
 export function forgetUser(): void {
+  if (isSomebodyElseKept()) return;
   for (const key of KEYS_OF_USER) StoreLocalStorage.removeItem(key);
   offlineCopy.clean();
   storeAccounts(getAccounts());
