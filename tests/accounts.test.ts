@@ -125,12 +125,13 @@ test('whoever signs up for once goes on in his tab after a reload, and the next 
   await nora.getByText('Hello Nora').waitFor();
 });
 
-test('whoever signs up beside somebody who stays logged in goes on there after a reload', async () => {
+test('whoever signs up beside somebody who stays logged in goes on there after a reload, in the language of the page', async () => {
   const service = await Service.start();
   const ben = await openBrowser(service);
   const nora = await ben.context().newPage();
   await nora.goto('/');
   await stayLoggedIn(ben, 'ben@example.org');
+  await ben.request.post('/app/1.8/userData', { form: { action: 'changeLang', langCode: 2 } });
   await startSignUp(nora);
   await nora.reload();
   await confirm(nora, service);
@@ -138,6 +139,8 @@ test('whoever signs up beside somebody who stays logged in goes on there after a
   await nora.keyboard.press('Enter');
   await nora.getByPlaceholder('Your name').waitFor();
   await ben.reload();
-  await seeHome(ben);
+  await ben.locator('#panelItems').getByText('Meine Objekte').waitFor();
   expect(await ben.title()).toContain('Ben');
+  await nora.reload();
+  await nora.getByPlaceholder('Your name').waitFor();
 });

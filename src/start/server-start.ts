@@ -26,8 +26,8 @@ const patience = new DelayedTask();
 
 /** Takes the texts of the last run and asks the service for everything else. */
 export async function launchApp(): Promise<void> {
-  if (App.config.appStatus >= 2) loadLang();
-  // Not every log-in ends with a log-out.
+  if (App.config.appStatus === 2) loadLang();
+  // Not every log-in ends with a log-out, and a new user hasn't chosen his language yet.
   else giveLanguageBack();
   if (getStartOptions().dev) AppRes.langVersion = undefined;
   dispatch({ controller: 'controllerOfflineStore', action: 'disableStore' });
