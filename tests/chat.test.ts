@@ -141,8 +141,11 @@ test('a chat with one person tells when it was read, and keeps what is not sent 
   await write(anna, 'See you at the boat');
   await bubble(anna, 'right', 'See you at the boat').waitFor();
   await anna.locator('.message-right .check').last().waitFor();
+  const asks = () => anna.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
+  expect(await asks()).toBe(false);
   await anna.getByRole('textbox', { name: 'Message' }).fill('And bring');
   await anna.getByRole('button', { name: 'Back' }).click();
+  expect(await asks(), 'the page may not go with it').toBe(true);
   await row(anna).getByText('You: See you at the boat').waitFor();
 
   await row(mia).click();

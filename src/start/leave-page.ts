@@ -3,7 +3,7 @@ import { App } from '../core/app.ts';
 import { logError } from '../core/log.ts';
 import { text } from '../core/texts.ts';
 import { isAskingToTryAgain } from '../core/unanswered.ts';
-import { countUnsentMessages } from '../model/unsent-messages.ts';
+import { countUnsentMessages, getUnsentWords } from '../model/unsent-messages.ts';
 
 let isGuarded = false;
 
@@ -20,7 +20,8 @@ export function guardPageLeaving(): void {
     };
     const maySwitch = lookup('viewport').askListeners('cardSwitchProceed', report);
     const isOnItsWay = lookup('controllerApp').queue.hasEntries() || isAskingToTryAgain();
-    if (maySwitch && countUnsentMessages() === 0 && !isOnItsWay) return;
+    const isSent = countUnsentMessages() === 0 && getUnsentWords().length === 0;
+    if (maySwitch && isSent && !isOnItsWay) return;
     event.preventDefault();
     // Older browsers ask only for this.
     event.returnValue = text('app.browser.close.window');
