@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { middle, swipe } from '../base/testing/finger.ts';
 import { until } from '../base/testing/until.ts';
@@ -45,6 +45,16 @@ test.each([
   find(selector).focus();
   await userEvent.keyboard('{Enter}');
   expect(returnFn.mock.calls).toEqual([[answer], [answer]]);
+});
+
+test('whoever closes it with the mouse goes on typing', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  onTestFinished(() => field.remove());
+  field.focus();
+  await userEvent.click(find('.noticeClose'));
+  await userEvent.keyboard('the keys');
+  await isGone();
+  expect([returnFn.mock.calls, field.value]).toEqual([[['cancel']], 'the keys']);
 });
 
 test('it is dragged away upwards, never downwards, and a small move leaves it', async () => {

@@ -38,6 +38,7 @@ export class InAppNotification extends Component {
     const onTap = ({ target }: Event): void =>
       this.answer((target as Element).closest('.noticeClose') ? 'cancel' : 'show');
     listenToTaps(this.el, 'move', { tap: onTap }, this.signal);
+    this.listen(this.el, 'mousedown', (event) => event.preventDefault());
     this.listenTo(this.drag, 'dragend', ({ offset }) => {
       if (offset.y < -DRAGGED_AWAY) this.answer('cancel');
       else this.drag.setOffset({ x: 0, y: 0 }, true);
