@@ -82,6 +82,15 @@ test('two members talk, and what could not be sent is sent again', async () => {
   await bubble(mia, 'left', 'I am').waitFor();
   await expect.poll(() => ben.locator('.message-right .check').count()).toBeGreaterThanOrEqual(2);
   expect([await bubble(ben, 'right', 'I am').count(), await ben.locator('.message-failed').count()]).toEqual([1, 0]);
+
+  // Where there is a menu beside the screens, a notice covers none of them.
+  await ben.getByRole('button', { name: 'Back' }).click();
+  await write(mia, 'Then bring the keys');
+  await mia.locator('.message-right', { hasText: 'Then bring the keys' }).locator('.check').waitFor();
+  await ben.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  const notice = await ben.locator('.inAppNotification', { hasText: 'Then bring the keys' }).boundingBox();
+  const screen = await ben.locator('#panelItem').boundingBox();
+  expect(notice!.x + notice!.width).toBeLessThan(screen!.x);
 });
 
 test.each([

@@ -54,7 +54,7 @@ export class InAppNotificationQueue extends Observable<{ switchOnInAppTap: [] }>
   }
 
   private createBanner(): InAppNotification {
-    const banner = InAppNotification.create();
+    const banner = InAppNotification.create({ renderTo: lookup('viewport').el });
     banner.addListener('hide', () => {
       this.messageIsShowing = false;
       if (!this.isAnswering) this.showNext();

@@ -15,13 +15,14 @@ let banner: InAppNotification;
 const returnFn = vi.fn();
 const top = (): number => Math.round(banner.el.getBoundingClientRect().top);
 const find = (selector: string): HTMLElement => banner.el.querySelector(selector)!;
+const takesClicks = (): boolean => banner.el.contains(document.elementFromPoint(...middle(banner.el)));
 
 beforeEach(async () => {
   loadTexts();
   returnFn.mockClear();
   banner = InAppNotification.create();
   banner.announce({ title: 'Ben <b>', msg: 'word '.repeat(200), returnFn });
-  await until(() => expect(top()).toBe(PLACE));
+  await until(() => expect([top(), takesClicks()]).toEqual([PLACE, true]));
 });
 afterEach(() => banner.destroy());
 
@@ -68,13 +69,18 @@ test('it is dragged away upwards, never downwards, and a small move leaves it', 
   await isGone();
 });
 
-test('the next one comes in its place, and goes by itself after five seconds', async () => {
-  await swipe(middle(find('.noticeClose')));
-  await isGone();
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+test('the next one comes as soon as one has gone, and goes by itself after five seconds', async () => {
   const hidden = vi.fn();
+  const takesClicksAtOnce = new Promise<boolean>((resolve) => {
+    hidden.mockImplementationOnce(() => {
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+      banner.announce({ title: 'Anna', returnFn });
+      resolve(takesClicks());
+    });
+  });
   banner.addListener('hide', hidden);
-  banner.announce({ title: 'Anna', returnFn });
+  await swipe(middle(find('.noticeClose')));
+  expect(await takesClicksAtOnce, 'a click that is on its way goes to what it comes over').toBe(false);
   expect(find('.noticeMessage')).toBeNull();
   vi.advanceTimersByTime(4999);
   expect(returnFn).toHaveBeenCalledOnce();

@@ -19,10 +19,8 @@ export interface Notice {
 const SHOWN_FOR = 5000;
 /** Pixels from which on a drag sends it away. */
 const DRAGGED_AWAY = 10;
-/** For its shadow. */
-const MARGIN = 40;
 
-/** A card at the top of the page that tells of something. It never takes the focus from what somebody is doing. */
+/** A card that tells of something. It never takes the focus from what somebody is doing. */
 export class InAppNotification extends Component {
   override baseCls = 'inAppNotification';
   override role = 'status';
@@ -39,6 +37,9 @@ export class InAppNotification extends Component {
       this.answer((target as Element).closest('.noticeClose') ? 'cancel' : 'show');
     listenToTaps(this.el, 'move', { tap: onTap }, this.signal);
     this.listen(this.el, 'mousedown', (event) => event.preventDefault());
+    this.listenTo(this.drag, 'offsetchange', (_drag, { y }) => {
+      this.el.style.opacity = String(1 + y / this.el.offsetHeight);
+    });
     this.listenTo(this.drag, 'dragend', ({ offset }) => {
       if (offset.y < -DRAGGED_AWAY) this.answer('cancel');
       else this.drag.setOffset({ x: 0, y: 0 }, true);
@@ -50,6 +51,8 @@ export class InAppNotification extends Component {
 
   announce(notice: Notice): void {
     this.notice = notice;
+    // Only what the browser has seen hidden comes anew.
+    void this.el.offsetHeight;
     this.show(false);
     this.draw(notice);
     this.drag.offsetBoundary = { left: 0, right: 0, top: -this.el.offsetHeight, bottom: 0 };
@@ -57,7 +60,7 @@ export class InAppNotification extends Component {
     this.stopTimer = this.later(SHOWN_FOR, () => this.answer('cancel'));
   }
 
-  private getPlaceAbove = () => ({ x: 0, y: -this.el.offsetTop - this.el.offsetHeight - MARGIN });
+  private getPlaceAbove = () => ({ x: 0, y: -this.el.offsetHeight });
 
   private draw({ pic, title, msg }: Notice): void {
     setContent(
