@@ -1,4 +1,4 @@
-import type { Page } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { logIn, openBrowser, refuseHints, Service } from './journey.ts';
 
@@ -48,4 +48,32 @@ test('members write a note, talk about it and see it go', async () => {
   await say(anna, 'Four with mine');
   await anna.getByRole('alertdialog').getByText('This entry has been deleted.').waitFor();
   expect(await anna.getByRole('textbox').last().inputValue()).toBe('Four with mine');
+});
+
+test('who reads a note, its card or what an item is can mark the words with the mouse', async () => {
+  const page = await openBrowser(await Service.start(), 'desktop');
+  const mark = async (text: Locator): Promise<string> => {
+    await text.hover();
+    await expect.poll(() => page.locator('.x-switching').count()).toBe(0);
+    const { x, y, width } = (await text.boundingBox())!;
+    await page.mouse.move(x + 1, y + 8);
+    await page.mouse.down();
+    await page.mouse.move(x + width - 1, y + 8, { steps: 3 });
+    await page.mouse.up();
+    return page.evaluate(() => String(getSelection()));
+  };
+  await openNotes(page, 'mia@example.org');
+  await page.getByRole('button', { name: 'New note' }).click();
+  await page.getByRole('textbox', { name: 'Title' }).fill('Gas');
+  await page.getByRole('textbox', { name: 'Description' }).fill('Customer 1203 2020');
+  await page.getByRole('button', { name: 'Create' }).click();
+  await page.getByText('Gas', { exact: true }).click();
+  expect(await mark(page.locator('.noteInfo'))).toBe('Customer 1203 2020');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.locator('#panelItem .itemIcon', { hasText: 'Chat' }).click();
+  expect(await mark(page.locator('.cardInfo', { hasText: 'Customer' }))).toBe('Customer 1203 2020');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.locator('#panelItem .itemIcon', { hasText: 'Info' }).click();
+  expect(await mark(page.locator('.itemPreviewInfo'))).toContain('Third floor on the left.');
 });
