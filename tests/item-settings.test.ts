@@ -50,8 +50,9 @@ test('whoever writes a check list is asked before it goes, until it is saved', a
   await editor.waitFor();
   expect(await asks()).toBe(false);
   await editor.getByText('Add', { exact: true }).click();
-  await page.getByRole('alertdialog').getByRole('textbox').pressSequentially('Sweep');
+  await page.getByRole('alertdialog').getByRole('textbox').pressSequentially('Sweep\nLock up');
   await page.getByRole('alertdialog').getByText('Add', { exact: true }).click();
+  await expect.poll(() => editor.locator('.x-list-item').allInnerTexts()).toEqual(['Sweep', 'Lock up']);
   await expect.poll(asks, SOON).toBe(true);
   await page.goBack();
   await page.getByRole('alertdialog').getByText('No', { exact: true }).click();

@@ -142,7 +142,10 @@ export class CheckListEditor extends Container {
             text: text('add'),
             ui: 'confirm',
             disabled: true,
-            callback: (panel) => this.addEntry((panel as FloatingPanel).textarea?.getValue() ?? ''),
+            callback: (panel) => {
+              const lines = (panel as FloatingPanel).textarea?.getValue().split('\n') ?? [];
+              for (const line of lines) if (line.trim()) this.addEntry(line);
+            },
           },
           { text: text('back') },
         ],
