@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import './notes-controller.ts';
 import { App } from '../../core/app.ts';
 import { NoteDetailsModel } from '../../model/note.ts';
@@ -43,6 +44,12 @@ test('whoever has left the form gets back what could not be saved', () => {
   answer({ success: false });
   const text = expect.stringContaining('Title: Keys<br>Description: At the door');
   expect(client.messages).toEqual([{ title: 'Boat: New note', text }]);
+});
+
+test.each(['Title', 'Description'])('a click on "%s" leads into its field', async (title) => {
+  const { el } = showScreen(ViewItemNoteForm, { itemObject });
+  await userEvent.click(page.elementLocator(el).getByText(title, { exact: true }));
+  expect(document.activeElement?.ariaLabel).toBe(title);
 });
 
 test('what is typed changes the note only once it is saved', () => {

@@ -1,5 +1,5 @@
 import './note-form.css';
-import type { Component } from '../../base/component.ts';
+import { markup } from '../../base/markup.ts';
 import { lookup } from '../../base/registry.ts';
 import { registerView } from '../../base/views.ts';
 import { pointAtFields, RecordForm } from '../../components/record-form.ts';
@@ -96,8 +96,8 @@ export class ViewItemNoteForm extends RecordForm {
     super.initComponentContent();
   }
 
-  private createGroup(name: string, field: Component, hasTitle: boolean): FieldSet {
-    const title = text(`item.notes.form.${name}.label`);
+  private createGroup(name: string, field: TextField | CheckboxField, hasTitle: boolean): FieldSet {
+    const title = markup`<label for="${field.input.id}">${text(`item.notes.form.${name}.label`)}</label>`;
     return FieldSet.create({
       title: hasTitle ? title : '',
       disabled: this.viewConfig.disabled,
