@@ -26,7 +26,7 @@ test('what happens in an item is mailed to the others who want that, in their la
   ]);
   const payment = { costType: 2, value: 50, info: 'Thanks', split: JSON.stringify([anna!.userCode]) };
   expect(await mailsOf(mia!, 'itemCostsData', cost('insert', itemCode, payment))).toEqual([
-    ['anna@example.org', 'Van: neue Zahlung', 'Mia hat 50,00\u00a0€ an dich gezahlt (Thanks)'],
+    ['anna@example.org', 'Van: neue Zahlung', 'Mia hat dir 50,00\u00a0€ gezahlt (Thanks)'],
   ]);
   const period = { fromDate: '2035-01-12 17:00', toDate: '2035-01-12 19:30' };
   expect(await mailsOf(anna!, 'calendarData', booking('insert', itemCode, period))).toEqual([

@@ -156,7 +156,6 @@ function toEventItem(db: Database, item: ItemRow, reader: User): EventItem {
   const langCode = toLanguageCode(reader.langCode) ?? 1;
   const hasMotorHours = valueMovementUnit === MOTOR_HOURS;
   const hasWholeDays = Boolean(isBooking24h);
-  const nameOf: EventItem['nameOf'] = (userCode) => getUser(db, Number(userCode))?.name;
   const currency = currencyLists.currencies.find(({ code }) => code === valueCurrency);
   const write = (value: number, unit?: string): string => {
     const number = writeNumber(langCode, value);
@@ -166,9 +165,7 @@ function toEventItem(db: Database, item: ItemRow, reader: User): EventItem {
     itemName: item.name,
     hasMotorHours,
     reader: reader.userCode,
-    nameOf,
-    nameReceiver: (userCode) =>
-      Number(userCode) === reader.userCode ? text('toYou').toLocaleLowerCase() : nameOf(userCode),
+    nameOf: (userCode) => getUser(db, Number(userCode))?.name,
     writeAmount: (value) => write(value, currency?.symbol),
     writeDistance: (value) =>
       write(value, hasMotorHours ? '' : text(`item.edit.location.movement.unit.${valueMovementUnit}`)),

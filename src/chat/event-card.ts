@@ -14,6 +14,7 @@ import {
   getWrittenDay,
   isToday,
   isTomorrow,
+  withinLine,
 } from '../core/dates.ts';
 import { writeLength } from '../core/lengths.ts';
 import { writeAmount } from '../core/numbers.ts';
@@ -99,7 +100,7 @@ const WORDS = ['date.now.big', 'date.yesterday', 'tomorrow'];
 export function writeDistance(time: Date, name?: string | null): string {
   const words = getSimpleTime(time, { week: true, yesterdayTime: true, withinLastHour: 12, withinLastSecond: 60 });
   const isWithinLine = name && WORDS.some((key) => words.startsWith(text(key)));
-  return isWithinLine ? words.charAt(0).toLocaleLowerCase() + words.slice(1) : words;
+  return isWithinLine ? withinLine(words) : words;
 }
 
 // --------------------------------------------------------------------------------------------------------- bookings

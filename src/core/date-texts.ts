@@ -33,6 +33,11 @@ export function beginLine(words: string): string {
   return words.charAt(0).toLocaleUpperCase() + words.slice(1);
 }
 
+/** Within a line, what begins with a capital letter elsewhere doesn't: "today", "every week". */
+export function withinLine(words: string): string {
+  return words.charAt(0).toLocaleLowerCase() + words.slice(1);
+}
+
 function nameOf(names: string[], index: number | string, short: boolean): string {
   const name = names[Number(index)];
   return name ? text(`date.${name}${short ? '.short' : ''}`) : '';

@@ -16,6 +16,7 @@ export {
   getWrittenMonth,
   type NiceTimeOptions,
   type SimpleTimeOptions,
+  withinLine,
   writeDayHeading,
   writeDayInFull,
 } from './date-texts.ts';

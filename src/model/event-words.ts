@@ -1,11 +1,13 @@
 import { HOUR } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
+import { withinLine } from '../core/dates.ts';
 import { writeLength } from '../core/lengths.ts';
 import { text, writeLabel } from '../core/texts.ts';
 import {
   type BookedTime,
   type ChangeStatus,
   type ChatEvent,
+  type DrivenDistance,
   getBookedHours,
   type SpentMoney,
   type WrittenNote,
@@ -22,8 +24,6 @@ export interface EventItem {
   hasMotorHours: boolean;
   reader?: Code;
   nameOf(userCode: Code): string | undefined;
-  /** The one to whom somebody has paid something. */
-  nameReceiver(userCode: Code): string | undefined;
   /** With its currency. */
   writeAmount(value: number): string;
   /** With its unit, which motor hours do without. */
@@ -35,21 +35,13 @@ export interface EventItem {
 /** What banners and mails say of an event; nothing of a change that isn't known here. */
 export function describeEvent(event: ChatEvent, item: EventItem, sender: string): EventWords | undefined {
   const title = (key: string): string => text(`item.${key}.inAppNotification.subject`, [item.itemName]);
-  const both = (key: string, ...values: (string | undefined)[]): EventWords => ({
-    title: title(key),
-    msg: text(`item.${key}.inAppNotification.message`, [sender, ...values]),
-  });
-  const { hasMotorHours } = item;
   const status = 'status' in event && event.status !== 'finished' ? event.status : undefined;
 
   switch (event.kind) {
     case 'booking':
       return event.status && describeBooking(event.status, event.newObject, item, sender);
-    case 'movement': {
-      const { distance, info } = event.newObject;
-      const kind = hasMotorHours ? 'motorhours' : 'movement';
-      return status && both(`${kind}.entry.${status}`, item.writeDistance(distance), info && ` (${info})`);
-    }
+    case 'movement':
+      return status && describeTrip(status, event.newObject, item, sender);
     case 'costs':
       return status && describeCost(status, event.newObject, item, sender);
     case 'note': {
@@ -62,58 +54,88 @@ export function describeEvent(event: ChatEvent, item: EventItem, sender: string)
       return { title: title('note.entry.comment'), msg };
     }
     case 'newPeriod': {
-      const records = { booking: 'bookings', costs: 'costs', movement: hasMotorHours ? 'motorhours' : 'movements' };
+      const trips = item.hasMotorHours ? 'motorhours' : 'movements';
+      const records = { booking: 'bookings', costs: 'costs', movement: trips };
       return { title: title(`balance.${records[event.of]}.entry`), msg: '' };
     }
     case 'balance': {
       const msg = text('item.costs.balance.entry.inAppNotification.message_1_4', [sender]);
       return { title: title('costs.balance.entry'), msg };
     }
-    case 'location':
-      return both('location.changed');
+    case 'location': {
+      const msg = text('item.location.changed.inAppNotification.message', [sender]);
+      return { title: title('location.changed'), msg };
+    }
   }
   return undefined;
+}
+
+function describeTrip(status: ChangeStatus, trip: DrivenDistance, item: EventItem, sender: string): EventWords {
+  const { changeForUser, info } = trip;
+  const key = `item.${item.hasMotorHours ? 'motorhours' : 'movement'}.entry.${status}.inAppNotification`;
+  const distance = item.writeDistance(trip.distance);
+  const note = info && ` (${info})`;
+  const loss = status === 'deleted' && describeLoss('item.entry.deleted', distance + note, changeForUser, item, sender);
+  return {
+    title: text(`${key}.subject`, [item.itemName]),
+    msg: loss || text(`${key}.message`, [sender, distance, note]),
+  };
 }
 
 function describeCost(status: ChangeStatus, cost: SpentMoney, item: EventItem, sender: string): EventWords {
   const { receiver, value, info, changeForUser } = cost;
   const isIncome = status === 'added' && !receiver && value < 0;
   const key = `item.costs.${receiver ? 'costBalance.' : ''}entry.${status}.inAppNotification`;
-  const values = [
-    status === 'added' ? nameDoer(item, sender, changeForUser) : sender,
-    ...(receiver ? [item.nameReceiver(receiver)] : []),
-    item.writeAmount(isIncome ? -value : value),
-    info || text('item.costs.entry.added.inAppNotification.message.noInfo'),
-  ];
-  return {
-    title: text(`${key}.subject`, [item.itemName]),
-    msg: text(`${key}.message${isIncome ? '.income' : ''}`, values),
-  };
+  const title = text(`${key}.subject`, [item.itemName]);
+  const amount = item.writeAmount(isIncome ? -value : value);
+  const note = info || text('item.costs.entry.added.inAppNotification.message.noInfo');
+  // Whoever enters what somebody else has paid hasn't paid it.
+  const doer = (status === 'added' && changeForUser && item.nameOf(changeForUser)) || sender;
+
+  if (receiver && sameCode(receiver, item.reader)) {
+    return { title, msg: text(`${key}.message.yours`, [doer, amount, note]) };
+  }
+  const what = `${amount} (${note})`;
+  const loss = status === 'deleted' && describeLoss('item.entry.deleted', what, changeForUser, item, sender);
+  const people = receiver ? [doer, item.nameOf(receiver)] : [doer];
+  return { title, msg: loss || text(`${key}.message${isIncome ? '.income' : ''}`, [...people, amount, note]) };
 }
 
 function describeBooking(status: ChangeStatus, booking: BookedTime, item: EventItem, sender: string): EventWords {
-  const { fromDate, isBlocked, changeForUser } = booking;
-  const [from, to] = item.writePeriod(booking);
-  const title = text(`message.item.title.booking.${isBlocked && status !== 'finished' ? 'blocked.' : ''}${status}`);
-  const isNew = status === 'added' || status === 'finished';
-  const end = new Date(fromDate.getTime() + getBookedHours(booking) * HOUR);
-  // An administrator deletes what others have booked, too. What was blocked is nobody's.
-  const owner = status === 'deleted' && !isBlocked && changeForUser ? item.nameOf(changeForUser) : undefined;
-  const whose = sameCode(changeForUser, item.reader) ? '.yours' : '.foreign';
-  return {
-    title: `${title} @ ${item.itemName}`,
-    msg: text(`item.shares.entry.${isNew ? 'added' : status}.inAppNotification.message${owner ? whose : ''}`, [
-      isNew ? nameDoer(item, sender, changeForUser) : sender,
-      from,
-      isNew ? writeLength(fromDate, end) : to,
-      owner,
-    ]),
-  };
+  const blocked = booking.isBlocked && status !== 'finished' ? 'blocked.' : '';
+  const title = `${text(`message.item.title.booking.${blocked}${status}`)} @ ${item.itemName}`;
+  return { title, msg: writeBooking(status, booking, item, sender) };
 }
 
-/** Whoever enters what somebody else has paid hasn't paid it, and whoever ends his booking hasn't booked. */
-function nameDoer({ nameOf }: EventItem, sender: string, changeForUser?: Code): string {
-  return (changeForUser && nameOf(changeForUser)) || sender;
+function writeBooking(status: ChangeStatus, booking: BookedTime, item: EventItem, sender: string): string {
+  const { fromDate, interval, isBlocked, changeForUser } = booking;
+  const [from, to] = item.writePeriod(booking);
+  const often = interval > 0 ? `, ${withinLine(text(`item.costs.form.interval.${interval}.label`))}` : '';
+  const period = (from === to ? from : text('item.statistics.fromToInfo', [from, to])) + often;
+  // The title says that it's blocked. Nobody has booked it.
+  if (isBlocked) return writeLabel(sender, period);
+
+  const key = `item.shares.entry.${status}`;
+  const isOver = status === 'deleted' || status === 'finished';
+  const loss = isOver && describeLoss(key, period, changeForUser, item, sender);
+  if (loss) return loss;
+  if (status === 'changed' || status === 'deleted') return text(`${key}.inAppNotification.message`, [sender, period]);
+
+  const end = new Date(fromDate.getTime() + getBookedHours(booking) * HOUR);
+  return text('item.shares.entry.added.inAppNotification.message', [sender, from, writeLength(fromDate, end) + often]);
+}
+
+/** What an administrator takes from somebody: he reads that it was his, and the others whose it was. */
+function describeLoss(
+  key: string,
+  what: string,
+  owner: Code | undefined,
+  { nameOf, reader }: EventItem,
+  sender: string,
+): string | undefined {
+  const name = owner && nameOf(owner);
+  const whose = sameCode(owner, reader) ? 'yours' : 'foreign';
+  return name ? text(`${key}.inAppNotification.message.${whose}`, [sender, what, name]) : undefined;
 }
 
 function writeNote({ title, info }: WrittenNote, sender: string): string {

@@ -15,6 +15,7 @@ const ANNA = 2;
 const BEN = 3;
 const CAR = 10;
 const BOAT = 11;
+const FLAT = 12;
 
 const tree = lookup('TreeStore');
 let notes: InAppNote[] = [];
@@ -39,6 +40,9 @@ beforeAll(() => {
     item.setConfig('category', category, true);
     tree.addItem(item);
   }
+  const flat = new Item({ itemCode: FLAT });
+  flat.setConfig('isBooking24h', 1, true);
+  tree.addItem(flat);
 });
 afterAll(() => {
   vi.unstubAllEnvs();
@@ -83,7 +87,11 @@ const noteChange = (status: number): object => ({
 });
 
 test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
-  ['New booking @ <Van>', 'Anna has booked from 05.01.27, 18:00 for 2 hours, 30 minutes.', record('ib', -1, evening)],
+  [
+    'New booking @ <Van>',
+    'Anna has booked from 05.01.27, 18:00 for 2 hours, 30 minutes, every week.',
+    record('ib', -1, { ...evening, it: 12 }),
+  ],
   ['Booking ended @ <Van>', 'Anna has booked from 05.01.27, 18:00 for 2 hours, 30 minutes.', record('ib', 2, evening)],
   [
     'Booking ended @ <Van>',
@@ -92,18 +100,19 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
   ],
   [
     'Booking ended @ <Van>',
-    'Ben has booked from 05.01.27, 18:00 for 2 hours, 30 minutes.',
+    'Anna has ended Ben’s booking: 05.01.27, 18:00 to 05.01.27, 20:30',
     record('ib', 2, { ...evening, ac: BEN }),
   ],
   [
-    'Blocked time changed @ <Van>',
-    'Anna has changed a booking: 05.01.27, 18:00 to 05.01.27, 20:30',
-    record('ib', 0, { ...evening, bt: 1 }),
+    'Booking changed @ <Van>',
+    'Anna has changed a booking: 05.01.27, 18:00 to 05.01.27, 20:30, every week',
+    record('ib', 0, { ...evening, it: 12 }),
   ],
   [
     'Booking deleted @ <Van>',
-    'Anna has deleted Ben’s booking: 05.01.27, 18:00 to 05.01.27, 20:30',
-    record('ib', 1, { ...evening, ac: BEN }),
+    'Anna has deleted a booking: 15.01.2027',
+    record('ib', 1, { f: '202701142300', t: '202701152300' }),
+    FLAT,
   ],
   [
     'Booking deleted @ <Van>',
@@ -112,7 +121,7 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
   ],
   [
     'Blocked time removed @ <Van>',
-    'Anna has deleted a booking: 05.01.27, 18:00 to 05.01.27, 20:30',
+    'Anna: 05.01.27, 18:00 to 05.01.27, 20:30',
     record('ib', 1, { ...evening, bt: 1, ac: ME }),
   ],
   ['<Van>: bookings start again at zero', '', record('ib', -1, { bt: 99 })],
@@ -123,6 +132,11 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
     record('im', 1, { d: 2, i: 'Lake' }),
     BOAT,
   ],
+  [
+    '<Van>: trip deleted',
+    'Anna has deleted your entry: 12.00\u00a0km (Lake)',
+    record('im', 1, { d: 12, i: 'Lake', ac: ME }),
+  ],
   ['<Van>: motor hours start again at zero', '', record('im', -1, { mt: 99 }), BOAT],
   ['<Van>: expense changed', 'Anna has changed an expense: 20.00 (no note)', record('ic', 0, { ct: 1, v: 20, s: [1] })],
   [
@@ -131,6 +145,12 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
     record('ic', -1, { ct: 1, v: -30.01, s: [1], i: 'Bottles' }),
   ],
   ['<Van>: new expense', 'Ben has paid 20.00 (no note)', record('ic', -1, { ct: 1, v: 20, s: [1], ac: BEN })],
+  [
+    '<Van>: expense deleted',
+    'Anna has deleted Ben’s entry: 20.00 (no note)',
+    record('ic', 1, { ct: 1, v: 20, s: [1], ac: BEN }),
+  ],
+  ['<Van>: new payment', 'Anna has paid you 20.00 (Lent)', record('ic', -1, { ct: 2, v: 20, s: [ME], i: 'Lent' })],
   ['<Van>: new payment', 'Anna has paid 20.00 to Ben (Lent)', record('ic', -1, { ct: 2, v: 20, s: [BEN], i: 'Lent' })],
   [
     '<Van>: payment changed',

@@ -85,7 +85,6 @@ function toEventItem({ itemCode, itemName }: Messages): EventItem {
     hasMotorHours,
     reader: App.config.myUserCode,
     nameOf: (userCode) => findUser(userCode)?.name,
-    nameReceiver: (userCode) => findUser(userCode)?.name,
     writeAmount: (value) => write(value, item?.getCurrencySymbol()),
     writeDistance: (value) => write(value, hasMotorHours ? '' : item?.getDistanceUnit()),
     writePeriod(booking) {
