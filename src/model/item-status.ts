@@ -4,7 +4,17 @@ import { type Markup, markup } from '../base/markup.ts';
 import { registered } from '../base/registry.ts';
 import { alert } from '../core/alert.ts';
 import { App } from '../core/app.ts';
-import { getLastDay, getSimpleTime, getTomorrow, isToday, isWithinNextSecond, startOfDay } from '../core/dates.ts';
+import {
+  getLastDay,
+  getSimpleTime,
+  getTomorrow,
+  isToday,
+  isTomorrow,
+  isWithinNextSecond,
+  type SimpleTimeOptions,
+  startOfDay,
+  withinLine,
+} from '../core/dates.ts';
 import { tellLocked } from '../core/failures.ts';
 import { writeDaysUntil, writeTimeUntil } from '../core/lengths.ts';
 import { MandantConfig } from '../core/tenant.ts';
@@ -97,11 +107,15 @@ function getObstacle(item: UsableItem): string | undefined {
   return item.request_accepted ? undefined : text('request.pending');
 }
 
-const toDay = (date: Date): string => getSimpleTime(date, { tomorrowTime: true, week: true });
+/** "tomorrow, 12:00", "Friday" */
+function toDay(date: Date, options: SimpleTimeOptions = { tomorrowTime: true }): string {
+  const words = getSimpleTime(date, { ...options, week: true });
+  return isToday(date) || isTomorrow(date) ? withinLine(words) : words;
+}
 
 /** Where whole days are booked, nobody needs a time of day. */
 const toWholeDay = (day: Date): string =>
-  isWithinNextSecond(day, SIX_DAYS) ? getSimpleTime(day, { time: false, week: true }) : writeDaysUntil(day);
+  isWithinNextSecond(day, SIX_DAYS) ? toDay(day, { time: false }) : writeDaysUntil(day);
 
 function describeStart(item: UsableItem, { data }: ModelShares): string {
   const from = data.fromDate as Date;
@@ -120,7 +134,7 @@ function describeEnd(item: UsableItem, { data }: ModelShares, isMine: boolean): 
 function describeUse(item: UsableItem, booking?: ModelShares): string {
   // Nobody uses it any more, but today is taken.
   const isOver = !booking?.isRunning() && !hasOpenBookings(item);
-  if (isOver) return text('item.status.unavailable.anonymized', [text('tomorrow')]);
+  if (isOver) return text('item.status.unavailable.anonymized', [withinLine(text('tomorrow'))]);
   if (!booking) return text('item.status.unavailable.pendingClose_0');
   if (!booking.isRunning()) {
     return `${text('item.booking.error.msg')} (${text('item.status.nextBooking', [describeStart(item, booking)])})`;

@@ -1,4 +1,4 @@
-import { getNiceTime, getSimpleTime } from '../../core/dates.ts';
+import { getNiceTime, getSimpleTime, type SimpleTimeOptions } from '../../core/dates.ts';
 import { text } from '../../core/texts.ts';
 import { EVERYBODY, isUser, ME, type PlainBooking, type PlainCost, type PlainItem } from './random-item.ts';
 
@@ -497,9 +497,9 @@ export function findStatus({ settings, isMember }: PlainItem, times: Time[], now
     const rounded = hours < 24 ? Math.min(23, Math.round(hours)) : (days > 30 ? days + 15 : days) * 24;
     return getNiceTime(new Date(hours < 1 ? time : now + rounded * HOUR), undefined, 1, true);
   };
-  const day = (time: number): string => getSimpleTime(new Date(time), { tomorrowTime: true, week: true });
-  const wholeDay = (time: number): string =>
-    time < now + 6 * DAY ? getSimpleTime(new Date(time), { time: false, week: true }) : lasts(time);
+  const day = (time: number, options: SimpleTimeOptions = { tomorrowTime: true }): string =>
+    getSimpleTime(new Date(time), { ...options, week: true }).replace(/^To(day|morrow)/, 'to$1');
+  const wholeDay = (time: number): string => (time < now + 6 * DAY ? day(time, { time: false }) : lasts(time));
   const start = (from: number): string => {
     if (settings.isBooking24h) return wholeDay(from);
     return midnight(from) === midnight(now) || from >= now + 6 * DAY ? lasts(from) : day(from);
@@ -512,7 +512,7 @@ export function findStatus({ settings, isMember }: PlainItem, times: Time[], now
     if (!isApproved) return text(`item.approval.status.${settings.isApproved}.statusText`);
     if (settings.isLocked) return text('item.is.locked');
     if (!isMember) return text('request.pending');
-    if (isOver && !mustWait) return text('item.status.unavailable.anonymized', [text('tomorrow')]);
+    if (isOver && !mustWait) return text('item.status.unavailable.anonymized', [text('tomorrow').toLowerCase()]);
     if (!next) return text(available ? 'item.status.available' : 'item.status.unavailable.pendingClose_0');
     const starts = start(next.from);
     if (available) return text('item.status.available.nextBooking', [starts]);
