@@ -11,13 +11,13 @@ const LICENCE: Record<LanguageCode, string[]> = {
   2: [
     'Korvalta hilft beim Teilen. Was ihr miteinander vereinbart, etwa wer etwas nutzen darf und wer für Schäden aufkommt, ist eure Sache.',
     'Die Mitglieder eines Objekts sehen, was du dort einträgst: deinen Namen und dein Bild, Buchungen, Kosten, Fahrten, Notizen und Nachrichten. Trag nur ein, was du weitergeben darfst.',
-    'Bilanzen werden aus den Einträgen der Mitglieder berechnet. Prüft sie, bevor ihr zahlt: Korvalta bewegt kein Geld.',
+    'Salden werden aus den Einträgen der Mitglieder berechnet. Prüft sie, bevor ihr zahlt: Korvalta bewegt kein Geld.',
     'Du kannst dein Konto jederzeit löschen. Deine Adresse und deine Einstellungen werden dann entfernt; dein Name bleibt an Einträgen stehen, die die anderen noch brauchen.',
   ],
   3: [
-    'Korvalta aide à partager. Ce que vous convenez entre vous, par exemple qui peut utiliser quelque chose et qui paie les dégâts, ne regarde que vous.',
+    'Korvalta aide à partager. Ce dont vous convenez entre vous, par exemple qui peut utiliser quelque chose et qui paie les dégâts, ne regarde que vous.',
     'Les membres d’un objet voient ce que tu y saisis : ton nom et ta photo, les réservations, les frais, les trajets, les notes et les messages. Ne saisis que ce que tu as le droit de transmettre.',
-    'Les soldes sont calculés à partir de ce que saisissent les membres. Vérifiez-les avant de payer : Korvalta ne transfère pas d’argent.',
+    'Les soldes sont calculés à partir de ce que saisissent les membres. Vérifie-les avant de payer : Korvalta ne transfère pas d’argent.',
     'Tu peux supprimer ton compte à tout moment. Ton adresse et tes réglages sont alors effacés ; ton nom reste sur les entrées dont les autres membres ont encore besoin.',
   ],
   4: [
