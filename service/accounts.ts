@@ -123,7 +123,8 @@ export function setPassword(db: Database, userCode: number, password: string): v
 /** Removes the account and everything that logs in to it. The name stays: the other members' records need it. */
 export function deleteUser(db: Database, user: User): void {
   db.change((rev) => {
-    const empty = `email = NULL, emailKey = NULL, password = NULL, picture = NULL, settings = '{}', lat = NULL, lng = NULL`;
+    const empty = `email = NULL, emailKey = NULL, invitedKey = NULL, password = NULL, picture = NULL, settings = '{}',
+      lat = NULL, lng = NULL`;
     db.run(
       `UPDATE users SET ${empty}, superUser = 0, tenantAdmin = 0, deleted = 1, rev = ? WHERE userCode = ?`,
       rev,

@@ -190,6 +190,21 @@ test('an invitation finds somebody who has no account yet, by a mail and as soon
   expect(mia.tree.items.get(itemCode)!.members.get(eva.userCode)!.name).toBe('Eva');
 });
 
+test('whoever is invited again after his account was deleted is somebody new', async () => {
+  const running = await startService();
+  const [mia] = (await signUp(running, 'Mia')) as [TestUser];
+  running.app.service.db.run('UPDATE users SET superUser = 1 WHERE userCode = ?', mia.userCode);
+  const itemCode = await shareItem(mia, []);
+  const users = JSON.stringify([{ name: 'eva', id: 'eva@example.org' }]);
+  const invite = async (): Promise<number> => {
+    await mia.ask('itemUserData', { action: 'add', itemCode, users });
+    return Math.max(...mia.tree.items.get(itemCode)!.members.keys());
+  };
+  const userCode = await invite();
+  await mia.ask('account', { action: 'deleteAccount', userCode });
+  expect(await invite()).toBeGreaterThan(userCode);
+});
+
 test('whoever leaves gives up what he has booked, and what was to be paid by him', async () => {
   const running = await startService();
   const [mia, anna] = (await signUp(running, 'Mia', 'Anna')) as [TestUser, TestUser];
