@@ -65,7 +65,21 @@ test('on a phone the client uses its push service, its links and its back button
   await expect.poll(goBackAndCount, SOON).toBeGreaterThan(0);
 });
 
-test.each(['phone', 'tablet'] as const)('a link to an item explains that, then the home list (%s)', async (size) => {
+/** Takes the screen away with a finger. */
+async function swipeBack(page: Page): Promise<void> {
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: places.map((x) => ({ x, y: 400 })) });
+  await touch('touchStart', 5);
+  for (const x of [60, 120, 180]) await touch('touchMove', x);
+  await touch('touchEnd');
+}
+
+test.each([
+  ['phone', 'the button', (page: Page) => page.getByRole('button', { name: 'Back', exact: true }).click()],
+  ['phone', 'a swipe', swipeBack],
+  ['tablet', 'the menu', (page: Page) => page.locator('.menuList').getByText('My items').click()],
+] as const)('a link to an item explains that, then the home list (%s, left by %s)', async (size, _way, goHome) => {
   const service = await Service.start();
   const old = await openBrowser(service);
   await logIn(old, 'mia@example.org');
@@ -76,7 +90,7 @@ test.each(['phone', 'tablet'] as const)('a link to an item explains that, then t
   await page.getByPlaceholder('Password').press('Enter');
   await closeHint(page, 'everything about the item');
   await closeHints(page);
-  await page.locator('#panelItem').getByRole('button', { name: 'Back', exact: true }).click();
+  await goHome(page);
   await refuseHints(page);
 });
 

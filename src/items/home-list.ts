@@ -53,6 +53,7 @@ export class PanelItems extends Panel {
   declare list: List<MessagesListModel>;
   private addButton?: Button;
   private freeItems!: FreeItems;
+  private stopReceiving = (): void => {};
 
   protected override initComponent(): void {
     super.initComponent();
@@ -288,13 +289,24 @@ export class PanelItems extends Panel {
 
   override onViewActivated(): void {
     super.onViewActivated();
+    this.receiveSoon();
+  }
+
+  /** The menu and a swipe lead back, too. */
+  override onForeGround(): void {
+    this.receiveSoon();
+  }
+
+  private receiveSoon(): void {
+    this.stopReceiving();
     // What has led here, such as the loss of an item, is told first.
-    this.later(0, () => this.receive());
+    this.stopReceiving = this.later(0, () => this.receive());
   }
 
   private receive(): void {
     // A link leads on from here at once.
-    if (lookup('controllerViews').isSwitching || lookup('StoreViewHistory').hasBack()) return;
+    const isCovered = lookup('controllerViews').isSwitching || !lookup('viewport').appContainer.hidden;
+    if (isCovered || this.isLeft) return;
     setActiveItemCode();
     if (!this.triggerPendingCloseBooking()) showHomeHints(this.list, this.addButton, this.viewConfig.newUser);
   }

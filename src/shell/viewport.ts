@@ -132,12 +132,12 @@ export class Viewport extends CardPanel {
       appContainer.close();
       this.showPlace();
       anim?.after?.();
+      (this.getActiveItem() as PanelLifecycle | undefined)?.onForeGround?.();
     };
     if (anim && !this.tabletMode) appContainer.slide(from, appContainer.el.offsetWidth, duration, close);
     else close();
     lookup('StoreViewHistory').clearHistory();
     setActiveItemCode();
-    (this.getActiveItem() as PanelLifecycle | undefined)?.onForeGround?.();
   }
 
   private mayCloseDetails(anim: { from?: number }, from: number, duration: number): boolean {
