@@ -2,6 +2,7 @@ import { HOUR } from '../base/clock.ts';
 import { type Code, sameCode } from '../base/code.ts';
 import { withinLine } from '../core/dates.ts';
 import { writeLength } from '../core/lengths.ts';
+import { MOTOR_HOURS } from '../core/protocol.ts';
 import { text, writeLabel } from '../core/texts.ts';
 import {
   type BookedTime,
@@ -75,7 +76,10 @@ function describeTrip(status: ChangeStatus, trip: DrivenDistance, item: EventIte
   const key = `item.${item.hasMotorHours ? 'motorhours' : 'movement'}.entry.${status}.inAppNotification`;
   const distance = item.writeDistance(trip.distance);
   const note = info && ` (${info})`;
-  const loss = status === 'deleted' && describeLoss('item.entry.deleted', distance + note, changeForUser, item, sender);
+  // Only sentences on motor hours name them.
+  const unit = item.hasMotorHours ? `\u00a0${text(`item.edit.location.movement.unit.${MOTOR_HOURS}`)}` : '';
+  const entry = `${distance}${unit}${note}`;
+  const loss = status === 'deleted' && describeLoss('item.entry.deleted', entry, changeForUser, item, sender);
   return {
     title: text(`${key}.subject`, [item.itemName]),
     msg: loss || text(`${key}.message`, [sender, distance, note]),

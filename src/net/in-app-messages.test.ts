@@ -133,6 +133,12 @@ test.each<[title: string, msg: string, object: unknown, itemCode?: number]>([
     BOAT,
   ],
   [
+    '<Van>: motor hours deleted',
+    'Anna has deleted Ben’s entry: 2.00\u00a0h (Lake)',
+    record('im', 1, { d: 2, i: 'Lake', ac: BEN }),
+    BOAT,
+  ],
+  [
     '<Van>: trip deleted',
     'Anna has deleted your entry: 12.00\u00a0km (Lake)',
     record('im', 1, { d: 12, i: 'Lake', ac: ME }),
