@@ -108,10 +108,12 @@ it('the entries of the menu have room for large letters', async () => {
   onTestFinished(() => void style.removeProperty('font-size'));
   start('tablet');
   await browserPage.viewport(900, 800);
-  const names = [...document.querySelectorAll<HTMLElement>('.menuList .name')];
-  await until(() => expect(names[0]?.offsetWidth).toBeGreaterThan(0));
-  const cut = names.filter(({ scrollHeight, parentElement }) => scrollHeight > parentElement!.offsetHeight);
-  expect(cut.map(({ textContent }) => textContent)).toEqual([]);
+  await until(() => {
+    const names = [...document.querySelectorAll<HTMLElement>('.menuList .name')];
+    expect(names[0]?.offsetWidth).toBeGreaterThan(0);
+    const cut = names.filter(({ scrollHeight, parentElement }) => scrollHeight > parentElement!.offsetHeight);
+    expect(cut.map(({ textContent }) => textContent)).toEqual([]);
+  });
 });
 
 it('the status bar of a phone makes room for the screens, and in a browser nobody waits for it', async () => {
