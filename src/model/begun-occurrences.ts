@@ -1,3 +1,4 @@
+import { MINUTE } from '../base/clock.ts';
 import { sortBy } from '../base/collection.ts';
 import type { BookedTime } from './booked-hours.ts';
 import { BALANCE_RECORD, type ModelShares } from './booking.ts';
@@ -116,7 +117,7 @@ export class AllBookings {
 
 /** Whole days are booked to midnight. Who has ended their use before pays for them from then on, and has had them. */
 function countsFrom({ data: { closeTime, isGhost } }: ModelShares, end: number): number {
-  return closeTime && !isGhost ? Math.min(end, new Date(closeTime).setSeconds(0, 0)) : end;
+  return closeTime && !isGhost ? Math.min(end, Math.floor(Number(closeTime) / MINUTE) * MINUTE) : end;
 }
 
 /**

@@ -27,7 +27,11 @@ import {
 import './tree.ts';
 
 /** Random items, as the service sends them and their members change them, are worked out a second time. */
-const SEEDS = Array.from({ length: 40 }, (_, seed) => seed);
+const SEEDS = [
+  ...Array.from({ length: 40 }, (_, seed) => seed),
+  // A use ends in the hour that the clocks repeat in autumn.
+  614,
+];
 
 const HOUR = 3_600_000;
 const HALF_HOUR = HOUR / 2;
