@@ -21,6 +21,6 @@ test('who ends a stay reads that a day counts which has begun where he has booke
   for (const name of ['hasBookings', 'isBooking24h']) item.setConfig(name, 1, true);
   const stay = { fromDate: '2024-06-13 15:00 UTC', toDate: '2024-06-18 15:00 UTC', timezone: 'Asia/Tokyo' };
   setRecords(item, { bookings: [{ shareCode: 5, userCode: 1, bookingType: 0, ...stay }] });
-  const told = { value: '3 days', text: 'From tomorrow the item is free for the others.' };
+  const told = { value: '3 days', text: 'From tomorrow the others can use the item.' };
   expect(getItemOptions(item).options).toMatchObject([told]);
 });

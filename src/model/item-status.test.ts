@@ -67,6 +67,17 @@ const statuses: [text: string, available: boolean, item: Case][] = [
   ['You are using it, ends: Monday', false, { settings: byDay, bookings: [{ from: -12, to: 60, userCode: ME }] }],
   ['In use, free again: Tuesday', false, { settings: byDay, bookings: [{ from: -12, to: 60 }] }],
   ['Booked, free again: tomorrow', false, { settings: byDay, bookings: [{ from: -12, to: 12, closeTime: NOW }] }],
+  [
+    'Booked, next booking: tomorrow',
+    false,
+    {
+      settings: byDay,
+      bookings: [
+        { from: -12, to: 12, closeTime: NOW },
+        { from: 12, to: 36 },
+      ],
+    },
+  ],
   // An hour takes up its day.
   ['In use, free again: tomorrow', false, { settings: byDay, bookings: [{ from: -1, to: 2 }] }],
   ['Booked, free again: in 2 hours', false, { settings: { isAnonymized: 1 }, bookings: [{ from: -1, to: 2 }] }],

@@ -132,9 +132,8 @@ function describeEnd(item: UsableItem, { data }: ModelShares, isMine: boolean): 
 }
 
 function describeUse(item: UsableItem, booking?: ModelShares): string {
-  // Nobody uses it any more, but today is taken.
   const isOver = !booking?.isRunning() && !hasOpenBookings(item);
-  if (isOver) return text('item.status.unavailable.anonymized', [withinLine(text('tomorrow'))]);
+  if (isOver) return describeTakenDay(item, booking);
   if (!booking) return text('item.status.unavailable.pendingClose_0');
   if (!booking.isRunning()) {
     return `${text('item.booking.error.msg')} (${text('item.status.nextBooking', [describeStart(item, booking)])})`;
@@ -144,6 +143,14 @@ function describeUse(item: UsableItem, booking?: ModelShares): string {
   if (isMine) return text('item.status.unavailable.yourUse', [time]);
   const isAnonymized = item.isOn('isAnonymized');
   return text(`item.status.unavailable${isAnonymized ? '.anonymized' : ''}`, [time]);
+}
+
+/** Nobody uses it any more, but today is taken. Often somebody else has it from tomorrow on. */
+function describeTakenDay(item: UsableItem, next?: ModelShares): string {
+  const isNextTaken = next && (next.data.fromDate as Date) < getTomorrow(getTomorrow(today()));
+  return isNextTaken
+    ? text('item.status.unavailable.nextBooking', [describeStart(item, next)])
+    : text('item.status.unavailable.anonymized', [withinLine(text('tomorrow'))]);
 }
 
 /** Whether `changeableBooking` would let the user book. */

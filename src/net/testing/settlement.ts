@@ -512,7 +512,11 @@ export function findStatus({ settings, isMember }: PlainItem, times: Time[], now
     if (!isApproved) return text(`item.approval.status.${settings.isApproved}.statusText`);
     if (settings.isLocked) return text('item.is.locked');
     if (!isMember) return text('request.pending');
-    if (isOver && !mustWait) return text('item.status.unavailable.anonymized', [text('tomorrow').toLowerCase()]);
+    if (isOver && !mustWait) {
+      const isNextTaken = next !== undefined && next.from < new Date(now).setHours(48, 0, 0, 0);
+      if (isNextTaken) return text('item.status.unavailable.nextBooking', [start(next.from)]);
+      return text('item.status.unavailable.anonymized', [text('tomorrow').toLowerCase()]);
+    }
     if (!next) return text(available ? 'item.status.available' : 'item.status.unavailable.pendingClose_0');
     const starts = start(next.from);
     if (available) return text('item.status.available.nextBooking', [starts]);
