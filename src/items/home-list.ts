@@ -304,9 +304,9 @@ export class PanelItems extends Panel {
   }
 
   private receive(): void {
-    // A link leads on from here at once.
-    const isCovered = lookup('controllerViews').isSwitching || !lookup('viewport').appContainer.hidden;
-    if (isCovered || this.isLeft) return;
+    // Another screen has come, or comes at once: a link leads on from here.
+    const isCovered = !lookup('viewport').appContainer.hidden;
+    if (this.isLeft || isCovered || lookup('controllerViews').isSwitching) return;
     setActiveItemCode();
     if (!this.triggerPendingCloseBooking()) showHomeHints(this.list, this.addButton, this.viewConfig.newUser);
   }

@@ -76,7 +76,7 @@ function describeTrip(status: ChangeStatus, trip: DrivenDistance, item: EventIte
   const key = `item.${item.hasMotorHours ? 'motorhours' : 'movement'}.entry.${status}.inAppNotification`;
   const distance = item.writeDistance(trip.distance);
   const note = info && ` (${info})`;
-  // Only sentences on motor hours name them.
+  // Other sentences on motor hours name them in words.
   const unit = item.hasMotorHours ? `\u00a0${text(`item.edit.location.movement.unit.${MOTOR_HOURS}`)}` : '';
   const entry = `${distance}${unit}${note}`;
   const loss = status === 'deleted' && describeLoss('item.entry.deleted', entry, changeForUser, item, sender);
